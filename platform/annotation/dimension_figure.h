@@ -23,8 +23,9 @@ struct DimensionKeys {
   static constexpr char kLeader[] = "Leader";      // from a circle to its text, in millimetres on paper
   static constexpr char kPosition[] = "Position";  // of the text
   static constexpr char kValue[] = "Value";
-  static constexpr char kText[] = "Text";    // instead of the value
-  static constexpr char kCount[] = "Count";  // of equal places that it stands for
+  static constexpr char kText[] = "Text";              // instead of the value
+  static constexpr char kThreadText[] = "ThreadText";  // as the thread told it last
+  static constexpr char kCount[] = "Count";            // of equal places that it stands for
   static constexpr char kTolerance[] = "Tolerance";
 };
 

@@ -26,6 +26,7 @@ DimensionReader::DimensionReader(const VekIView_var& view) : view_(view), breaks
 // What a dimension is tied to, and where that stands in the space of the view.
 struct DimensionReader::Source {
   VekBaseUnknown_var object;
+  bool isAway = false;  // its file can't be found: what the dimension shows may still be right
   VekMathTransformation place;
 
   // The plane of the view in the part's own space. Where the view is unfolded, it depends on the point.
@@ -45,6 +46,7 @@ DimensionReader::Source DimensionReader::GetSource(const VekISpecObject_var& dim
   dimension->GetAttribute(attribute)->GetExternalObject(0, 0, source.object);
   VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, nullptr,
                                         link.Receive());
+  source.isAway = link && !source.object;
   if (link) VekDfsLinksToolbox::GetRelativeTransfo(link, view_, source.place);
   return source;
 }
@@ -68,8 +70,7 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
 
 // ---- Constraints ----
 
-std::optional<VekMeasure> DimensionReader::ReadConstraint(const VekISpecObject_var& dimension) const {
-  const Source source = GetSource(dimension, Keys::kConstraint);
+std::optional<VekMeasure> DimensionReader::ReadConstraint(const Source& source) const {
   const VekIDimCst_var constraint = source.object;
   const VekIParmAsStored_var value = constraint ? constraint->GetValueParameter() : VekBaseUnknown_var();
   VekBaseUnknown_var e1, e2, e3;
@@ -101,14 +102,12 @@ static VekMeasure ChooseCopy(const VekMeasure& first, const std::vector<VekMathV
 }
 
 // The thread tells its own dimensions, in views from the side.
-std::optional<VekMeasure> DimensionReader::ReadThread(const VekISpecObject_var& dimension,
+std::optional<VekMeasure> DimensionReader::ReadThread(const Source& source, int type,
                                                       const VekMeasure& last) const {
-  const Source source = GetSource(dimension, Keys::kThread);
   const VekIDimVisualization_var thread = source.object;
   const VekITerTechResBase_var result = source.object;
   VekMathAxis axis;
   if (!thread || !result || FAILED(result->GetAxis(axis, ""))) return {};
-  const int type = VekFields(dimension).GetInteger(Keys::kType);
   const VekHandle<VekCkeParm> value = new VekCkeParm("", 0.0, VekCkeParm::Length);
   const VekDimContextDftDim asked(IsDiameter(type) ? "TRThreadDiameter" : "TRThreadDepth", view_,
                                   VekIValue_var(value), type);
@@ -153,21 +152,6 @@ std::optional<VekMeasure> DimensionReader::ReadEdge(const VekISpecObject_var& di
   return now;
 }
 
-// The file of the part can't be found: what it held may still be right.
-static bool IsAway(const VekISpecObject_var& dimension) {
-  const VekISpecAttrAccess_var access = dimension;
-  for (const char* attribute : {Keys::kConstraint, Keys::kThread}) {
-    VekBaseUnknown_var object;
-    VekIDftLinkableObject_var link;
-    if (!VekFields(dimension).IsSet(attribute)) continue;
-    dimension->GetAttribute(attribute)->GetExternalObject(0, 0, object);
-    VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, nullptr,
-                                          link.Receive());
-    if (!object && link) return true;
-  }
-  return false;
-}
-
 static VekMeasure GetLast(const DimensionPlace& place) {
   return {place.from, place.to, place.lineFrom, place.lineTo};
 }
@@ -190,37 +174,65 @@ static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
   }
 }
 
-void KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure) {
+bool KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure) {
   const VekFields fields(dimension);
   DimensionPlace place(fields);
   place.from = measure.from, place.to = measure.to;
   place.lineFrom = measure.lineFrom, place.lineTo = measure.lineTo;
-  place.Keep(fields);
+  const bool moved = place.Keep(fields);
+  if (fields.IsSet(Keys::kValue) && fields.GetDouble(Keys::kValue) == measure.value) return moved;
   fields.SetDouble(Keys::kValue, measure.value);
+  return true;
+}
+
+static bool KeepCount(const VekFields& dimension, const VekIDimCst_var& constraint) {
+  const int count = constraint ? VekCountPlaces(constraint) : 0;
+  if (!constraint || dimension.GetInteger(Keys::kCount) == count) return false;
+  dimension.SetInteger(Keys::kCount, count);
+  return true;
+}
+
+// "M10" becomes "M12" with its thread, unless somebody wrote another text.
+static bool FollowThreadText(const VekFields& dimension, const VekIDimCst_var& constraint) {
+  const VekIPrtThreadStandard_var thread =
+      constraint ? VekISpecObject_var(constraint)->GetFather() : VekISpecObject_var();
+  if (!thread || !(thread->GetParameter() == constraint->GetValueParameter())) return false;
+  VekUnicodeString text;
+  thread->GetText(text);
+  const VekUnicodeString last = dimension.GetString(Keys::kThreadText);
+  if (text == last) return false;
+  dimension.SetString(Keys::kThreadText, text);
+  if (last.IsEmpty() || dimension.GetString(Keys::kText) != last) return false;
+  dimension.SetString(Keys::kText, text);
+  return true;
 }
 
 HRESULT DimensionReader::Read(VekBaseUnknown* object) {
   const VekISpecObject_var dimension = object;
   const VekFields fields(dimension);
   const DimensionPlace place(fields);
-  const bool isOfEdge = fields.IsSet(Keys::kEdge), isOfThread = fields.IsSet(Keys::kThread);
-  if (!isOfEdge && !isOfThread && !fields.IsSet(Keys::kConstraint)) return S_FALSE;
+  const int type = fields.GetInteger(Keys::kType);
   std::optional<VekMeasure> now;
-  if (isOfEdge)
+  bool changed = false;
+  if (fields.IsSet(Keys::kEdge)) {
     now = ReadEdge(dimension, GetLast(place));
-  else if (isOfThread)
-    now = ReadThread(dimension, GetLast(place));
-  else
-    now = ReadConstraint(dimension);
-  if (const VekIDimCst_var constraint = VekIDrwDimDimension_var(dimension)->GetConstraint())
-    fields.SetInteger(Keys::kCount, VekCountPlaces(constraint));
-  if (now) {
-    if (!isOfEdge) KeepPlace(place, fields.GetInteger(Keys::kType), *now);
-    KeepMeasure(dimension, *now);
-  } else if (!IsAway(dimension)) {
-    fields.Unset(Keys::kValue);
+  } else {
+    const bool isOfThread = fields.IsSet(Keys::kThread);
+    if (!isOfThread && !fields.IsSet(Keys::kConstraint)) return S_FALSE;
+    const Source source = GetSource(dimension, isOfThread ? Keys::kThread : Keys::kConstraint);
+    if (source.isAway) return E_FAIL;
+    now = isOfThread ? ReadThread(source, type, GetLast(place)) : ReadConstraint(source);
+    if (now) KeepPlace(place, type, *now);
+    changed = KeepCount(fields, source.object);
+    changed |= FollowThreadText(fields, source.object);
   }
-  VekDibVisuEventsToolbox::DispatchModify(dimension);
+  if (now) {
+    changed |= KeepMeasure(dimension, *now);
+  } else if (fields.IsSet(Keys::kValue)) {
+    fields.Unset(Keys::kValue);
+    changed = true;
+  }
+  if (changed) VekDibVisuEventsToolbox::DispatchModify(dimension);
   return now ? S_OK : E_FAIL;
 }
 

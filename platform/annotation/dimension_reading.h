@@ -23,8 +23,8 @@ class DimensionReader {
 
  private:
   struct Source;
-  std::optional<VekMeasure> ReadConstraint(const VekISpecObject_var& dimension) const;
-  std::optional<VekMeasure> ReadThread(const VekISpecObject_var& dimension, const VekMeasure& last) const;
+  std::optional<VekMeasure> ReadConstraint(const Source& source) const;
+  std::optional<VekMeasure> ReadThread(const Source& source, int type, const VekMeasure& last) const;
   std::optional<VekMeasure> ReadEdge(const VekISpecObject_var& dimension, const VekMeasure& last);
   Source GetSource(const VekISpecObject_var& dimension, const char* attribute) const;
   VekMeasure Show(const VekDimMath& math, const VekMathTransformation& place) const;
@@ -34,7 +34,7 @@ class DimensionReader {
   std::optional<VekMeasuredEdges> edges_;
 };
 
-// Writes what a dimension shows.
-void KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure);
+// Writes what a dimension shows. False when it showed that already.
+bool KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure);
 
 }  // namespace vek

@@ -42,6 +42,7 @@ VEK_FEATURE_TYPES(
                     {.name = Keys::kPoints, .kind = VekRealAttribute, .list = true},
                     {.name = Keys::kValue, .kind = VekRealAttribute},
                     {.name = Keys::kText, .kind = VekStringAttribute},
+                    {.name = Keys::kThreadText, .kind = VekStringAttribute},
                     {.name = Keys::kCount, .kind = VekIntegerAttribute},
                     {.name = Keys::kTolerance, .kind = VekRealAttribute, .list = true},
                     {.name = kMainFormat, .kind = VekStringAttribute, .value = kNoFormat},

@@ -120,6 +120,11 @@ TEST_F(Constraints, DriveTheirFeature) {
   EXPECT_FALSE(thread->GetParameter() == thickness->GetValueParameter());
   EXPECT_TRUE(thickness->GetValueParameter() == thickness->GetValueParameter());
 
+  VekUnicodeString name;
+  thread->GetParameter()->SetValue(0.012);
+  thread->GetText(name);
+  EXPECT_EQ("M12", name);
+
   double first = 0, second = 0;
   EXPECT_FALSE(VekIParmTolerance_var(depth->GetValueParameter())->HasTolerance());
   VekSetTolerance(depth, 0.2, -0.1);
@@ -215,6 +220,27 @@ TEST_F(Constraints, OfSketchesTellWhatWasDrawn) {
   VekListPtrVekEdge edges;
   for (const VekIBRepAccess_var name : names) name->GetEdges(edges);
   EXPECT_EQ(4, edges.Size());
+}
+
+// A plate of 40 × 20 × 5 that stands askew: its dimension begins at its corners, not at those of its box.
+TEST(TiltedPart, IsMeasuredAtItsCorners) {
+  const double slope = VekPI / 6;
+  const VekMathVector up(std::cos(slope), 0, std::sin(slope)), normal(-std::sin(slope), 0, std::cos(slope));
+  ExamplePart part("Plate");
+  const VekISketch_var profile =
+      part.factory->CreateSketch(part.body, VekMathPlane({}, up, VekMathVector(0, 1, 0)), nullptr);
+  const double corners[][2] = {{0, 0}, {40, 0}, {40, 20}, {0, 20}};
+  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[(i + 1) % 4]);
+  const VekISpecObject_var plate = part.factory->CreatePad(profile, 5);
+  part.Update();
+  VekDimMath math;
+  ASSERT_TRUE(VekSolveConstraint(Find(plate, "Length"), kFromFront, math));
+  VekMathPoint from, to;
+  math.GetMeasuredPoints(from, to);
+  const double along = (from - VekMathPoint()) * up;
+  EXPECT_NEAR(along > 20 ? 40 : 0, along, 1e-3);
+  EXPECT_NEAR(0, (from - VekMathPoint()) * normal, 1e-3);
+  EXPECT_NEAR(5, (to - VekMathPoint()) * normal, 1e-3);
 }
 
 TEST_F(Constraints, ShowThemselvesInSpace) {

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <set>
 
 #include "host/examples.h"
 #include "platform/annotation/dimensions.h"
@@ -104,11 +105,11 @@ struct PickedThread : testing::Test, DrawingFixture {
 };
 
 TEST_F(PickedThread, GetsItsDimensionsFromAnyLine) {
-  const Bolt bolt;
-  const Bracket bracket;
+  Bolt bolt;
+  Bracket bracket;
   struct {
     const char* name;
-    const ExamplePart& part;
+    ExamplePart& part;
     VekISpecObject_var thread;
     double diameter, depth;
   } cases[] = {{"bolt", bolt, bolt.thread, 6, 18}, {"hole", bracket, bracket.tappedHole, 10, 16}};
@@ -126,7 +127,7 @@ TEST_F(PickedThread, GetsItsDimensionsFromAnyLine) {
     // Both follow.
     VekFields(c.thread).SetDouble("ThreadDiameter", 8);
     VekFields(c.thread).SetDouble("ThreadDepth", 12);
-    const_cast<ExamplePart&>(c.part).Update();
+    c.part.Update();
     Update(view);
     EXPECT_NEAR(8, VekFields(diameter).GetDouble("Value"), 1e-9);
     const VekRawColldouble ends = VekFields(depth).GetDoubles("Points");
@@ -136,6 +137,44 @@ TEST_F(PickedThread, GetsItsDimensionsFromAnyLine) {
   unsetenv("BRQ_XTU_IN");
   VekIDrwDimDimension_var diameter, depth;
   EXPECT_EQ(E_NOTIMPL, ListLines(Draw(bolt, kFront)).front()->CreateThreadDimensions(diameter, depth));
+}
+
+// Each line stands for the copy that it was drawn of.
+TEST_F(PickedThread, OfAPatternIsTheOneThatWasPicked) {
+  ExamplePart part("Strip");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 100, 20), 15);
+  const VekThreadData m8{"M8", 8, 10};
+  const VekISpecObject_var hole = part.factory->CreateHole(part.body, {20, 10, 15}, {0, 0, -1}, 6.8, 12, &m8);
+  part.factory->CreatePattern(hole, {{30, 0, 0}, 3});
+  part.Update();
+  std::set<long> places;
+  for (const VekIDrwTmpCreateThreadDim_var& line : ListLines(Draw(part, kFront))) {
+    VekIDrwDimDimension_var diameter, depth;
+    ASSERT_EQ(S_OK, line->CreateThreadDimensions(diameter, depth));
+    const VekRawColldouble ends = VekFields(diameter).GetDoubles("Points");
+    const double middle = (ends[1] + ends[3]) / 2;
+    EXPECT_NEAR(VekIDrawItem_var(line)->Get2DBox().GetXMin(), middle, 4.01);
+    places.insert(std::lround(middle));
+  }
+  EXPECT_EQ((std::set<long>{20, 50, 80}), places);
+}
+
+TEST_F(PickedThread, IsCalledAfterItsDiameterInGeneratedDimensions) {
+  Bracket bracket;
+  const VekIView_var view = Draw(bracket, kTop);
+  VekIGenDimSheet_var(sheet)->GenerateDimensions();
+  const auto count = [&](const char* text) {
+    int found = 0;
+    for (const VekISpecObject_var& dimension : view->GetDimensions())
+      found += VekFields(dimension).GetString("Text") == text;
+    return found;
+  };
+  EXPECT_EQ(1, count("M10"));
+  VekIPrtThreadStandard_var(bracket.tappedHole)->GetParameter()->SetValue(0.012);
+  bracket.Update();
+  Update(view);
+  EXPECT_EQ(1, count("M12"));
+  EXPECT_EQ(0, count("M10"));
 }
 
 }  // namespace
