@@ -6,6 +6,7 @@
 #include "host/derived_views.h"
 #include "host/dimensions.h"
 #include "host/front_view.h"
+#include "host/only_parts.h"
 #include "host/options.h"
 #include "host/section.h"
 #include "host/whole_parts.h"
@@ -57,6 +58,8 @@ const std::vector<Option>& ListOptions() {
       {"--whole", "NAME",
        "leave the parts of this name uncut, as screws are drawn; may be given several times",
        Calls(KeepWhole)},
+      {"--only", "NAME", "show the parts of this name, and leave out the others; may be given several times",
+       Calls(ShowOnly)},
       {"--breakout", "X,Z,X,Z", "open the front view between these corners, down to the middle of the model",
        Calls(AddBreakout)},
       {"--break", "FROM,TO", "leave out of the front view what lies between these X", BreakFrontView},

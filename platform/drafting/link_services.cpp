@@ -6,6 +6,7 @@
 #include "platform/drafting/sheets.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/components.h"
+#include "platform/products/loading.h"
 #include "platform/products/occurrences.h"
 
 VEK_EXTENSION(VekDftLinkableObject, VekStandalone, VekNull)
@@ -414,8 +415,25 @@ VekILinkableObject* VekDfsLinksToolbox::GetLinkableFromContainerAndId(VekBaseUnk
   return VekILinkableObject_var(body);
 }
 
-HRESULT VekDfsLinksToolbox::GetBRepModeLinkableOnPrtContFromDocument(VekDocument*, const IID&, void**) {
-  return E_FAIL;
+// What a part document says of itself: "LoadingMode" is the text of VekOmbConstants for how it was loaded.
+class VekPartDocumentProperties : public VekEOmbProperty {
+  VEK_COMPONENT(VekPartDocumentProperties, VekEOmbProperty)
+};
+VEK_EXTENSION(VekPartDocumentProperties, VekDataExtension, "VekPart", "VekShape")
+VEK_ANSWERS(VekPartDocumentProperties, VekIProperty)
+
+HRESULT VekDfsLinksToolbox::GetBRepModeLinkableOnPrtContFromDocument(VekDocument* document, const IID& iid,
+                                                                     void** out) {
+  if (!document || !out) return E_INVALIDARG;
+  *out = nullptr;
+  const VekIProperty_var properties = document;
+  CORBAAny value;
+  VekUnicodeString mode;
+  const VekILinkableObject_var container = document->GetSpecContainer();
+  if (!container || !properties || FAILED(properties->GetProperty("LoadingMode", value)) ||
+      FAILED(value.GetString(mode)) || mode != omb_cst().geometryMode)
+    return E_FAIL;
+  return VekBaseUnknown_var(new VekDftBRepModeLinkImpl(container))->QueryInterface(iid, out);
 }
 
 HRESULT VekDfsLinksToolbox::GetPLOInfoFromOmbObjInCtx(VekOmbObjectInContext* object, VekIPLOInfo** info) {

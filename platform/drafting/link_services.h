@@ -55,7 +55,8 @@ class VekDfsLinksToolbox {
                                       VekBaseUnknown** occurrence);
   // The body with that identifier in a container, or null. Without reference.
   static VekILinkableObject* GetLinkableFromContainerAndId(VekBaseUnknown* container, int identifier);
-  // A link that stands for single bodies of a part. None is ever made: the part itself is asked.
+  // Stands for the geometry of a part of which nothing else is loaded, as its document says. E_FAIL when all
+  // of it is: the part itself is asked then.
   static HRESULT GetBRepModeLinkableOnPrtContFromDocument(VekDocument* document, const IID& iid, void** link);
   static HRESULT GetPLOInfoFromOmbObjInCtx(VekOmbObjectInContext* object, VekIPLOInfo** info);
   // Whether the object lives in the product structure; all do.

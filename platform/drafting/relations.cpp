@@ -1,7 +1,14 @@
 #include "platform/drafting/relations.h"
 
+#include <map>
+#include <unordered_map>
+#include <unordered_set>
+
 #include "platform/drafting/link_services.h"
+#include "platform/drafting/views.h"
 #include "platform/features/feature.h"
+#include "platform/features/linked_objects.h"
+#include "platform/products/occurrences.h"
 #include "platform/products/structure.h"
 
 namespace {
@@ -91,46 +98,56 @@ VEK_ANSWERS(VekViewLinksRelations, VekIOmbRelations)
 
 // ---- Rerouting ----
 
-// The link that leads to the same element, or representation, at the end of another path.
-static VekIDftLinkableObject_var Reroute(const VekIDftLinkableObject_var& link,
-                                         const VekListValVekIPLMComponent_var& components) {
-  VekIPrdObject_var root = components[1];
-  VekListValVekIPrdObject_var path;
+namespace {
+
+// What stands at the end of a path: an occurrence in the place of one, else the component itself.
+VekBaseUnknown_var FindRerouted(const VekBaseUnknown_var& before,
+                                const VekListValVekIPLMComponent_var& path) {
+  VekIPrdObject_var root = path[1];
+  VekListValVekIPrdObject_var instances;
   if (root && !root->IsReference()) {
-    path.Append(root);
+    instances.Append(root);
     VekIPrdObject_var holder;
     root->GetFatherProduct(VekIPrdObject::ClassId(), holder.ReceiveAny());
     root = holder;
   }
-  for (int i = 2; i <= components.Size(); ++i) path.Append(components[i]);
-
-  VekIDftLinkableObject_var rerouted;
-  VekBaseUnknown_var target = link->GetTarget();
-  if (VekIPrdObject_var(target))
-    VekDfsLinksToolbox::BuildDftLink(root, path, link->GetRepInstance(0), rerouted.Receive());
-  else
-    VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(target), root, path, nullptr,
-                                        rerouted.Receive());
-  return rerouted;
+  for (int i = 2; i <= path.Size(); ++i) instances.Append(path[i]);
+  VekIDftGenRootOccurrenceMgt_var holder = root;
+  VekIPLMNavOccurrence_var top;
+  if (!holder || FAILED(holder->GetRootOccurrence(top.Receive()))) return nullptr;
+  const VekBaseUnknown_var place = VekPLMOccurrenceWrapper(top, instances).GetOccurrence();
+  const bool wasOccurrence = VekIPLMNavOccurrence_var(before) || VekIPLMNavRepOccurrence_var(before);
+  return place && !wasOccurrence && instances.Size() < 2 ? VekBaseUnknown_var(path[path.Size()]) : place;
 }
+
+}  // namespace
 
 class VekDrawingRelationSpecifications : public VekOmbRelationSpecifications {
   VEK_COMPONENT(VekDrawingRelationSpecifications)
  public:
   VekDrawingRelationSpecifications() = default;
   explicit VekDrawingRelationSpecifications(VekIContainer& drawing) {
-    for (const VekBaseUnknown_var& links : drawing.ListMembersHere(VekIOmbRelations::ClassName()))
-      for (const LinkPlace& place : PlacesIn(links))
-        if (VekIDftLinkableObject_var link = place.Resolve()) relations_.push_back({place, link, {}});
+    for (const VekBaseUnknown_var& view : drawing.ListMembersHere(VekIView::ClassName())) {
+      std::unordered_set<VekBaseUnknown*> known;
+      VekReplaceLinkedObjects(view, kProducts, [&](const VekBaseUnknown_var& place) {
+        if (VekIPrdObject_var(place) && known.insert(place->GetImpl()).second)
+          relations_.push_back({view, place, {}});
+        return VekBaseUnknown_var();
+      });
+    }
   }
 
   bool Next() override { return ++present_ <= static_cast<int>(relations_.size()); }
+  VekBaseUnknown* GetView() override { return relations_[present_ - 1].view; }
   VekListPtrVekIPLMComponent GetPath() override {
+    const VekBaseUnknown_var& place = relations_[present_ - 1].place;
+    VekListValVekBaseUnknown_var steps;
+    VekGetOccurrenceServices()->GetPathOfFirstInstances(place, steps);
     VekListPtrVekIPLMComponent path;
-    const VekIDftLinkableObject_var& link = relations_[present_ - 1].link;
-    link->GetComponentsOfPath(path);
-    if (!path.Size()) path.Append(VekIPLMComponent_var(link->GetRootProduct()));
-    path.RemoveNulls();
+    for (const VekBaseUnknown_var& step : steps) path.Append(VekIPLMComponent_var(step));
+    VekIPLMComponent_var root;
+    if (!path.Size()) VekIPrdObject_var(place)->GetReference(VekIPLMComponent::ClassId(), root.ReceiveAny());
+    if (root) path.Append(root);
     return path;
   }
   void SetNewPath(const VekListPtrVekIPLMComponent& path) override {
@@ -140,24 +157,25 @@ class VekDrawingRelationSpecifications : public VekOmbRelationSpecifications {
   }
   // All or nothing: a drawing that is rerouted in part would show two products.
   HRESULT Apply() override {
-    std::vector<std::pair<const LinkPlace*, VekIDftLinkableObject_var>> rerouted;
+    std::map<VekBaseUnknown*, std::unordered_map<VekBaseUnknown*, VekBaseUnknown_var>> moved;  // by view
     for (const Relation& relation : relations_) {
       if (!relation.newPath.Size()) continue;
-      rerouted.emplace_back(&relation.place, Reroute(relation.link, relation.newPath));
-      if (!rerouted.back().second) return E_FAIL;
+      VekBaseUnknown_var place = FindRerouted(relation.place, relation.newPath);
+      if (!place) return E_FAIL;
+      moved[relation.view][relation.place->GetImpl()] = place;
     }
-    for (const auto& [place, link] : rerouted)
-      if (HRESULT rc =
-              VekDfsLinksToolbox::SetExternalObject(link, place->feature, place->key, place->position);
-          FAILED(rc))
-        return rc;
-    return rerouted.empty() ? S_FALSE : S_OK;
+    for (const auto& [view, places] : moved)
+      VekReplaceLinkedObjects(view, kProducts, [&places](const VekBaseUnknown_var& place) {
+        const auto found = places.find(place->GetImpl());
+        return found == places.end() ? VekBaseUnknown_var() : found->second;
+      });
+    return moved.empty() ? S_FALSE : S_OK;
   }
 
  private:
+  static constexpr char kProducts[] = "VekPrdContainer";
   struct Relation {
-    LinkPlace place;
-    VekIDftLinkableObject_var link;
+    VekBaseUnknown_var view, place;
     VekListValVekIPLMComponent_var newPath;  // empty: it stays
   };
   std::vector<Relation> relations_;

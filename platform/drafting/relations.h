@@ -5,8 +5,9 @@
 #include "platform/runtime/documents.h"
 #include "platform/runtime/links.h"
 
-// What a drawing is stored as. Its relations are the links of its views to 3D, with their path of instances
-// below the root product; a link to the root itself has the root as its path.
+// What a drawing is stored as. Its relations lead from each view to each place in a product to which anything
+// in the view has a link: what it shows, what the user changed, patterns, symbols, connectors. A place is
+// told by its path of instances below the root product; the root itself has the root as its path.
 class VekDrawingRepresentation : public VekIPLMComponent, public VekIOmbRelationalContent {
   VEK_COMPONENT(VekDrawingRepresentation)
  public:

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "platform/features/linked_objects.h"
 #include "platform/features/storage.h"
 
 using vek::ExternalLink;
@@ -174,4 +175,74 @@ void vek::LinkChange::Done() {
 
 void vek::LinkChange::Tell(Call call) {
   for (const auto& listener : listeners_) (listener.Get()->*call)(event_);
+}
+
+// ---- Leading them elsewhere ----
+
+namespace {
+class LinkReplacer {
+ public:
+  using Replace = std::function<VekBaseUnknown_var(const VekBaseUnknown_var&)>;
+  LinkReplacer(const char* containerKind, const Replace& replace)
+      : containerKind_(containerKind), replace_(replace) {}
+
+  void Visit(VekFeature& feature) {
+    // Written once all were read: writing moves them.
+    struct Found {
+      vek::AttributeKey* key;
+      int position;
+      Value link;
+    };
+    std::vector<Found> inAttributes;
+    std::vector<std::pair<int, Value>> inFields;
+    for (const vek::Attribute& attribute : feature.attributes) {
+      int position = 0;
+      vek::ForEachIn(attribute.value, [&](const Value& value) {
+        ++position;
+        if (std::optional<Value> replaced = Renew(feature, value))
+          inAttributes.push_back({attribute.key, attribute.key->isList ? position : 0, std::move(*replaced)});
+      });
+    }
+    if (feature.block)
+      for (const auto& field : feature.block->others.All())
+        if (std::optional<Value> replaced = Renew(feature, field.value))
+          inFields.emplace_back(field.number & (vek::EarlyBlock::kMostFields - 1), std::move(*replaced));
+
+    for (Found& found : inAttributes) {
+      vek::LinkChange change(feature, *found.key, feature.Read(found.key, found.position), found.link);
+      if (SUCCEEDED(feature.Write(found.key, std::move(found.link), found.position))) change.Done();
+    }
+    for (auto& [number, link] : inFields) feature.WriteField(VekExternalAttribute, number, std::move(link));
+    for (const VekHandle<VekFeature>& child : feature.Components()) Visit(*child);
+  }
+
+ private:
+  std::optional<Value> Renew(VekFeature& feature, const Value& value) const {
+    const auto* held = std::get_if<Shared<ExternalLink>>(&value);
+    if (!held) return {};
+    ExternalLink renewed = **held;
+    bool isOther = RenewOne(feature, renewed);
+    for (ExternalLink& context : renewed.context) isOther |= RenewOne(feature, context);
+    return isOther ? std::optional<Value>(Shared(std::move(renewed))) : std::nullopt;
+  }
+  // The link alone, without context. False when it stays.
+  bool RenewOne(VekFeature& feature, ExternalLink& link) const {
+    if (link.container != containerKind_) return false;
+    const VekBaseUnknown_var object = FindMember(feature, link, false);
+    const VekBaseUnknown_var other = object ? replace_(object) : VekBaseUnknown_var();
+    std::optional<ExternalLink> renewed = other ? LinkToMember(other) : std::nullopt;
+    if (!renewed) return false;
+    renewed->context = std::move(link.context);
+    link = std::move(*renewed);
+    return true;
+  }
+
+  const char* containerKind_;
+  const Replace& replace_;
+};
+}  // namespace
+
+void VekReplaceLinkedObjects(VekBaseUnknown* object, const char* containerKind,
+                             const std::function<VekBaseUnknown_var(const VekBaseUnknown_var&)>& replace) {
+  if (VekFeature* feature = VekFeature::Of(object)) LinkReplacer(containerKind, replace).Visit(*feature);
 }

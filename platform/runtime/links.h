@@ -85,6 +85,8 @@ class VekOmbRelationSpecifications : public virtual VekBaseUnknown {
   virtual bool Next() = 0;
   // Of the present one, from the root down. Without references.
   virtual VekListPtrVekIPLMComponent GetPath() = 0;
+  // The view whose features lead there. Without reference.
+  virtual VekBaseUnknown* GetView() = 0;
   virtual void SetNewPath(const VekListPtrVekIPLMComponent& path) = 0;
   // Gives each edited relation its new path: S_FALSE when there was nothing to do.
   virtual HRESULT Apply() = 0;

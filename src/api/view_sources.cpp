@@ -1,4 +1,6 @@
 // What a view shows is replaced, or handed on to another one, together with what the user changed.
+#include <optional>
+
 #include "api/view_modification.h"
 #include "interfaces/view_filters.h"
 #include "links/view_links_toolbox.h"
@@ -27,32 +29,87 @@ static VekIPrdObject_var RootOf(const VekIDftGenViewLinks_var& links) {
   return root;
 }
 
+static VekIDftLinkableObject_var FindOnlyLink(const VekIDftGenViewLinks_var& links) {
+  Links shown;
+  if (links) links->GetPositiveLinks(shown);
+  return shown.Size() == 1 ? shown[1] : VekIDftLinkableObject_var();
+}
+
+// ---- To another instance, or to the part itself ----
+
+// Null when it leads to no product.
+static VekIPrdObject_var ReferenceOf(const VekIPrdObject_var& product) {
+  VekIPrdObject_var reference;
+  if (product) product->GetReference(VekIPrdObject::ClassId(), reference.ReceiveAny());
+  return reference;
+}
+
+static bool IsRoot(VekIDftLinkableObject& link) {
+  VekListPtrVekIPLMComponent path;
+  link.GetComponentsOfPath(path);
+  return !path.Size();
+}
+
+// Leads the view to `wanted` and keeps what the user changed in it, where it shows the same part now. Nothing
+// when the two have nothing in common.
+static std::optional<HRESULT> Reroute(const VekIDftGenView_var& view, VekIDftLinkableObject* wanted) {
+  const VekIDftLinkableObject_var shown = FindOnlyLink(LinksOf(view));
+  if (!shown || !wanted || shown->Compare(wanted) == S_OK) return {};
+  const VekIPrdObject_var product = wanted->GetLinkedObject(0), before = shown->GetLinkedObject(0);
+  const VekIPrdObject_var part = ReferenceOf(product), root = RootOf(LinksOf(view));
+  if (!part || ReferenceOf(before) != part) return {};
+  const bool wasRoot = IsRoot(*shown);
+  if (!IsRoot(*wanted)) {
+    VekIPrdObject_var father;
+    product->GetFatherProduct(VekIPrdObject::ClassId(), father.ReceiveAny());
+    return VekDftGenViewLinksToolBox::RerouteToSameInstanceAssociatedBundledView(view, father, product,
+                                                                                 wasRoot);
+  }
+  if (wasRoot || root == part) return {};
+  return VekDftGenViewLinksToolBox::RabottageAssociatedBundledView(view, part);
+}
+
 // ---- New objects ----
+
+// Their links; none when one of them leads nowhere, or to another root than the others.
+static Links BuildLinks(VekIUnknownListImpl& objects, unsigned count) {
+  Links links;
+  VekIPrdObject_var root;
+  for (unsigned i = 0; i < count; ++i) {
+    VekBaseUnknown_var object;
+    objects.Item(i, object.Receive());
+    VekIDftLinkableObject_var link = object;
+    if (VekOmbObjectInContext_var inContext = object; inContext && !link)
+      VekDfsLinksToolbox::BuildDftLink(inContext, link.Receive());
+    const VekIPrdObject_var own = link ? GetRootOfLink(link) : VekIPrdObject_var();
+    if (!own || (root && !root->IsEqual(own))) return {};
+    root = own;
+    links.Append(link);
+  }
+  return links;
+}
 
 HRESULT VekEDftGenViewModification::ReplaceLinks(VekIUnknownListImpl* objects, bool update) {
   unsigned count = 0;
   if (!objects) return E_INVALIDARG;
   if (FAILED(objects->Count(&count)) || !count) return E_FAIL;
-  const VekIDftGenViewLinks_var links = LinksOf(GetImpl(0));
-  if (!links) return E_FAIL;
-  // All are there before the old ones go.
-  Links before, replacing;
-  VekIPrdObject_var root;
-  for (unsigned i = 0; i < count; ++i) {
-    VekBaseUnknown_var object;
-    objects->Item(i, object.Receive());
-    VekIDftLinkableObject_var link = object;
-    if (VekOmbObjectInContext_var inContext = object; inContext && !link)
-      VekDfsLinksToolbox::BuildDftLink(inContext, link.Receive());
-    const VekIPrdObject_var own = link ? GetRootOfLink(link) : VekIPrdObject_var();
-    if (!own || (root && !root->IsEqual(own))) return E_FAIL;
-    root = own;
-    replacing.Append(link);
-  }
-  links->GetPositiveLinks(before);
-  if (FAILED(links->ReplacePositiveLinks(replacing))) {
-    links->ReplacePositiveLinks(before);  // a drawing cannot keep every link that can be built
-    return E_FAIL;
+  const VekIDftGenView_var own = GetImpl(0);
+  const VekIDftGenViewLinks_var links = LinksOf(own);
+  const Links replacing = BuildLinks(*objects, count);
+  if (!links || !replacing.Size()) return E_FAIL;
+  const auto rerouted = count == 1 ? Reroute(own, replacing[1]) : std::nullopt;
+  if (rerouted && FAILED(*rerouted)) return *rerouted;
+  if (!rerouted) {
+    Links before;
+    links->GetPositiveLinks(before);
+    const VekIPrdObject_var root = RootOf(links);
+    const bool isSameRoot =
+        root ? root->IsEqual(GetRootOfLink(replacing[1])) : VekFields(own).Has("OnCreation");
+    if (!isSameRoot) VekDftGenViewLinksToolBox::IsolateAssociatedBundledView(own);
+    if (FAILED(links->ReplacePositiveLinks(replacing))) {
+      links->ReplacePositiveLinks(before);  // a drawing cannot keep every link that can be built
+      return E_FAIL;
+    }
   }
   const VekIDftView_var view = View();
   return view ? MarkViewModified(view, update) : E_FAIL;
@@ -89,7 +146,14 @@ HRESULT VekEDftGenViewModification::ChangeCreationOrigin(bool* associated, VekID
   if (filtered) filtered->IsFiltered(&isFiltered);
   if (!root || !to || (isFiltered && VekFields(other).GetInteger("CreationOriginConfig") > 0)) return E_FAIL;
   if (otherRoot && root->IsEqual(otherRoot) && ShowTheSame(own, other)) return S_FALSE;
-  const HRESULT rc = from->CopyLinksTo(to);
+  const auto rerouted = Reroute(other, FindOnlyLink(from));
+  *associated = rerouted && SUCCEEDED(*rerouted);
+  HRESULT rc = rerouted.value_or(S_OK);
+  if (!rerouted) {
+    if (!otherRoot || !root->IsEqual(otherRoot))
+      VekDftGenViewLinksToolBox::IsolateAssociatedBundledView(other);
+    rc = from->CopyLinksTo(to);
+  }
   if (SUCCEEDED(rc)) MarkViewModified(target, update);
   return rc;
 }

@@ -12,6 +12,7 @@
 VEK_EXTENSION(VekDrwExternalLinkExt, VekDataExtension, "VekDrwExternalLink")
 VEK_ANSWERS(VekDrwExternalLinkExt, VekIDftGenExternalLink)
 VEK_ANSWERS(VekDrwExternalLinkExt, VekIDftGenResetData)
+VEK_ANSWERS(VekDrwExternalLinkExt, VekIDrwUndoRedo)
 
 namespace {
 

@@ -9,7 +9,8 @@
 // An early object; what its links resolve to is kept until ResetData.
 class VekDrwExternalLinkExt : public VekSpecObjectExt,
                               public VekIDftGenExternalLink,
-                              public VekIDftGenResetData {
+                              public VekIDftGenResetData,
+                              public VekIDrwUndoRedo {
   VEK_COMPONENT(VekDrwExternalLinkExt, VekSpecObjectExt)
  public:
   // What a link leads to.
@@ -49,6 +50,7 @@ class VekDrwExternalLinkExt : public VekSpecObjectExt,
   HRESULT HasSecondLink3() override { return HasSecondLink(3); }
   HRESULT MigrateProductLink() override;
   HRESULT ResetData() override;
+  void AfterUndoRedo() override { ResetData(); }
   HRESULT IsShared() override;
   HRESULT CheckLinks() override;
   HRESULT CreateExternalData(bool evolved) override;

@@ -6,6 +6,7 @@
 VEK_EXTENSION(VekDftGenMultiPVSMgr, VekStandalone)
 VEK_ANSWERS(VekDftGenMultiPVSMgr, VekIDftGenRequest)
 VEK_ANSWERS(VekDftGenMultiPVSMgr, VekIDftPublicGenRequest)
+VEK_ANSWERS(VekDftGenMultiPVSMgr, VekIDftGenUpdateDetection)
 
 HRESULT VekDftGenMultiPVSMgr::GetGenRequest(VekDftGenContext* context, VekDftGenRequestWithMatrix** requests,
                                             int* count) {

@@ -3,7 +3,7 @@
 
 #include "platform/drafting/generation_requests.h"
 
-class VekDftGenMultiPVSMgr : public VekDftGenRequestAdpt {
+class VekDftGenMultiPVSMgr : public VekDftGenRequestAdpt, public VekIDftGenUpdateDetection {
   VEK_COMPONENT(VekDftGenMultiPVSMgr, VekDftGenRequestAdpt)
  public:
   // The list holds filters only.
@@ -15,6 +15,8 @@ class VekDftGenMultiPVSMgr : public VekDftGenRequestAdpt {
   // Opens what any of them selects, and names that product. S_FALSE when something could not be opened.
   HRESULT GetOpenDependencies(VekDftGenContext* context, VekListPtrVekIPLMComponent& components,
                               VekListPtrVekIPLMComponent& roots) override;
+  // Without `second` and context.
+  HRESULT RetrieveUpdateStamp(int& stamp, int& second, VekDftGenContext* context) override;
 
  private:
   VekListValVekBaseUnknown_var filters_;

@@ -192,6 +192,15 @@ HRESULT VekDftGenPVSServices::GetPVSFilteredRoot(VekIWSPPVS* filter, VekIPrdObje
   if (VekOmyOnlineOfflineSwitch::IsOffline() ||
       FAILED(filter->GetRootIdentification(identification.Receive())) || !identification)
     return E_FAIL;
+  // Usually the filter has it at hand: a session holds many components.
+  VekIPrdObject_var known;
+  VekIAdpPLMIdentificator_var own;
+  if (SUCCEEDED(filter->GetRootProduct(known.Receive())) && known &&
+      SUCCEEDED(VekAdpAccessToolbox::GetAdpIdentificatorFromLoaded(known, own.Receive())) &&
+      identification->IsSame(own)) {
+    root = known;
+    return S_OK;
+  }
   VekListPtrVekIPLMComponent loaded;
   VekPLMComponentInterfacesServices::GetPLMComponentsInSession(loaded);
   for (VekIPLMComponent* one : loaded) {

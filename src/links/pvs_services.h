@@ -4,6 +4,7 @@
 #include "interfaces/view_filters.h"
 #include "platform/products/filters.h"
 
+class VekDftGenContext;
 class VekDftGenRequestWithMatrix;
 
 // Executing a filter is expensive: it keeps what the last execution gave until somebody releases it.
@@ -25,6 +26,30 @@ class VekDftGenPVSServices {
   static HRESULT GetPVSFromWSCtxRef(VekBaseUnknown* object, VekIWSPPVS** filter);
   // Several filters as one source. E_FAIL for less than two, or when the list holds anything else.
   static HRESULT GetMultiPVSManager(const VekListValVekBaseUnknown_var& filters, VekBaseUnknown_var& manager);
+
+  // ---- When what they select changed last. The context may be null; `stamp` is 0 when nothing is selected.
+  static HRESULT GetPVSTimeStamp(VekIWSPPVS* filter, VekDftGenContext* context, int* stamp);
+  // Of several together. E_FAIL for less than two.
+  static HRESULT GetMultiPVSTimeStamp(const VekListValVekBaseUnknown_var& filters, int* stamp);
+
+  // ---- Filters that a product keeps. Appended; E_FAIL when there is none.
+  static HRESULT GetAllPVSConnections(const VekIPrdObject_var& product,
+                                      VekListValVekBaseUnknown_var& connections);
+  static HRESULT GetAllPVSConnections(const VekIPrdObject_var& product,
+                                      VekListPtrVekIAdpPLMIdentificator& connections);
+  // The filter's copy for drawings, which its product keeps: S_FALSE when it had one already. Without a name
+  // it gets that of the filter and this end.
+  static constexpr char kEndOfCopies[] = "_3dm";
+  static HRESULT InstanciatePVSRef(VekIPLMComponent* product, VekIWSPPVS* filter,
+                                   const VekUnicodeString* name, VekIWSPPVS** copy);
+  // Lets the copy select what the filter does now. An empty name stands for the filter's own.
+  static HRESULT UpdateCopy(VekIWSPPVS* filter, const VekUnicodeString& name);
+  // A new one, which loads what the filter selects.
+  static HRESULT NewExpandSpecification(VekIWSPPVS* filter, VekAdpPLMExpandSpecification** specification);
+  // S_OK when the filter selects what the link leads to, or something in it.
+  static HRESULT IsPartOfPVSScope(VekIWSPPVS* filter, VekIDftLinkableObject* link);
+  // Of the same drawing, also the view that has this one.
+  static VekListValVekISpecObject_var GetViewsLinkedToSamePLMFilter(VekIDftGenFilter* filter);
 
   // Opens what the filter selects: S_FALSE when only a part of it was found, E_FAIL when nothing was. `root`
   // may be null, and receives the product that it selects from.

@@ -57,6 +57,8 @@ VekIPrdObject_var GetRootOfLink(VekIDftLinkableObject* link) {
   VekIPrdObject_var root = link->GetRootProduct();
   if (VekIWSPPVS_var filter = root ? VekBaseUnknown_var() : link->GetLinkedObject(0))
     VekDftGenPVSServices::GetPVSFilteredRoot(filter, root);
+  if (VekIPLMState_var scene = root ? VekBaseUnknown_var() : link->GetLinkedObject(0))
+    VekDftGenSceneServices::GetSceneRoot(scene, root);
   return root;
 }
 

@@ -19,7 +19,7 @@ HRESULT MarkOutOfDate(const VekIDftGenView_var& view);
 bool LeadToTheSame(const VekListValVekIDftLinkableObject_var& first,
                    const VekListValVekIDftLinkableObject_var& second);
 
-// The product from which the link leads on; of a workspace filter the one that it selects from.
+// The product from which the link leads on; of a workspace filter or a scene the one that has it.
 VekIPrdObject_var GetRootOfLink(VekIDftLinkableObject* link);
 
 // The first body of a linked feature, or the body that is linked itself; null when there is none.
@@ -49,6 +49,21 @@ class VekDftGenViewLinksToolBox {
   static bool IsAMonoRepInstanceContext(VekIDftLinkableObject* link);
   // The view shows exactly one object, and that answers the interface; `object` may be null.
   static bool IsAViewOf(VekIDftGenView* view, const IID& iid, void** object = nullptr);
+
+  // ---- To other products. What users changed in the views goes along; without success nothing changes.
+
+  // The view's product stands below the present root, and takes its place, in all views of the drawing.
+  static HRESULT RabottageAssociatedBundledView(VekIDftGenView* view, VekIPrdObject* newRoot);
+  // To another instance of the same product. `isOldRootPlaced`: the view shows a root product, which stands
+  // below another root now: all views of the drawing that show it move. Otherwise this view moves alone.
+  static HRESULT RerouteToSameInstanceAssociatedBundledView(VekIDftGenView* view, VekIPrdObject* newFather,
+                                                            VekIPrdObject* instance, bool isOldRootPlaced);
+  // Whatever in the view leads to one instance below its root leads to the other one then.
+  static HRESULT RerouteExistingLinkToAnotherOneAssociatedBundledView(VekIDftGenView* view,
+                                                                      VekIPrdObject* from, VekIPrdObject* to);
+  // Cuts the link to what the view was defined from.
+  static HRESULT IsolateAssociatedBundledView(VekIDftGenView* view);
+  static HRESULT DumpRelationsFromBundledView(VekIDftGenView*) { return E_INVALIDARG; }
 
   // ---- What they show
 

@@ -16,8 +16,10 @@
 #include "platform/drafting/link_services.h"
 #include "platform/features/fields.h"
 #include "platform/products/occurrences.h"
+#include "startup/alias.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
+#include "startup/view_errors.h"
 
 VEK_EXTENSION(VekDrwGenDataRetriever, VekStandalone, VekNull)
 
@@ -87,15 +89,31 @@ void VekDrwGenDataRetriever::ReadRootProduct() {
 }
 
 // None unless the view shows workspace filters alone: a product beside them shows all that it has.
-VekListValVekIWSPPVSResult_var VekDrwGenDataRetriever::ListFilterResults() const {
+VekListValVekIWSPPVSResult_var VekDrwGenDataRetriever::ListFilterResults() {
   VekListValVekIWSPPVSResult_var results;
   for (const VekIDftLinkableObject_var& link : linkedObjects_) {
     VekIWSPPVS_var filter = link->GetLinkedObject(1);
     VekIWSPPVSResult_var result;
-    if (!filter || FAILED(VekDftGenPVSServices::GetPVSResult(filter, result)) || !result) return {};
-    results.Append(result);
+    if (!filter) {
+      failedFilter_ = nullptr;
+      return {};
+    }
+    if (SUCCEEDED(VekDftGenPVSServices::GetPVSResult(filter, result)) && result)
+      results.Append(result);
+    else
+      failedFilter_ = filter;
   }
   return results;
+}
+
+// Without its filter the view would show the whole product.
+void VekDrwGenDataRetriever::RefuseFailedFilter() const {
+  if (!failedFilter_) return;
+  VekError_var reason;
+  VekDftGenPVSServices::GetPVSExecutionError(failedFilter_, reason.Receive());
+  const VekDrwViewError_var error = new VekDrwViewError(VekBaseUnknown_var(view_), "Load3DSpecPVSLinkError");
+  error->SetMoreInfo(GetAliasOf(failedFilter_) + (reason ? " " + reason->GetNLSMessage().ToStdString() : ""));
+  VekThrow(error);
 }
 
 void VekDrwGenDataRetriever::ReadView() {
@@ -152,6 +170,8 @@ bool InheritsVisualProperties(VekIHlrView* feature, VekIGenerSpec* parameters, i
 
 HRESULT VekDrwGenDataRetriever::RetrieveData() {
   if (!links_ || !linkedObjects_.Size()) return E_FAIL;
+  if (failedFilter_ && !view_) return E_FAIL;
+  RefuseFailedFilter();
   VekIDftLinkableObject_var reference;
   if (FAILED(links_->GetReferenceFeature(VekIDftLinkableObject::ClassId(), reference.ReceiveAny())))
     return E_UNEXPECTED;

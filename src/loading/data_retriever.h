@@ -103,7 +103,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   // ---- Construction
   void CheckContext() const;
   void ReadRootProduct();
-  VekListValVekIWSPPVSResult_var ListFilterResults() const;
+  VekListValVekIWSPPVSResult_var ListFilterResults();
+  void RefuseFailedFilter() const;
   void ReadView();
   void ReadWantedDimensions();
 
@@ -196,6 +197,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   VekListValVekIDftLinkableObject_var linkedObjects_;  // where the computation enters the 3D model
   VekIPrdObject_var rootProduct_;
   VekIPLMState_var scene_;
+  VekIWSPPVS_var failedFilter_;  // among those that the view shows
   VekIDftGenRequestFactory_var requestFactory_;
 
   VekIView_var view_;

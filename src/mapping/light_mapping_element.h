@@ -119,7 +119,10 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT ResetCache() override;
   // Looks at the 3D model again. 1: it still stands for something; 2 or -1: it is to be removed.
   int InternalUpdate();
-  void AfterUndoRedo() override { flags_ = kUnread; }
+  void AfterUndoRedo() override {
+    flags_ = kUnread;
+    ResetCache();
+  }
 
  private:
   enum Flag {

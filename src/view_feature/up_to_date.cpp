@@ -27,14 +27,17 @@ static VekISpecObject_var ViewOf(const VekIHlrView_var& feature) {
   return VekISpecObject_var(feature)->GetFather();
 }
 
-bool IsExtractable(const VekIHlrView_var& feature) {
-  VekIDftExtractableViewInfo_var extraction = feature;
-  if (!extraction) return false;
-  int first = 1, second = 1;
+static std::pair<int, int> ExtractionOf(const VekIHlrView_var& feature) {
+  const VekIDftExtractableViewInfo_var extraction = feature;
+  std::pair status(1, 1);
   VekDftGenContext_var context;
-  if (SUCCEEDED(NewGenContext(ViewOf(feature), context.Receive(), nullptr, true)))
-    extraction->GetExtractionStatus(context, &first, &second);
-  return first == 0 && second == 0;
+  if (extraction && SUCCEEDED(NewGenContext(ViewOf(feature), context.Receive(), nullptr, true)))
+    extraction->GetExtractionStatus(context, &status.first, &status.second);
+  return status;
+}
+
+bool IsExtractable(const VekIHlrView_var& feature) {
+  return ExtractionOf(feature) == std::pair(0, 0);
 }
 
 static bool IsLocked(const VekIHlrView_var& feature) {
@@ -50,8 +53,10 @@ bool IsUpdateAllowed(const VekIHlrView_var& feature) {
   return !VekIDrwLock_var(ViewOf(feature)) || IsExtractable(feature);
 }
 
-// One link of several is enough: what it showed may be drawn no longer.
+// One link of several is enough: what it showed may be drawn no longer. So it is with a filter that fails.
 static bool HasLostSource(const VekIHlrView_var& feature) {
+  constexpr std::pair kFilterFailed(3, 2);
+  if (ExtractionOf(feature) == kFilterFailed) return true;
   VekIDftGenViewLinks_var links;
   unsigned broken = 0;
   if (FAILED(feature->GetViewLinks(links.Receive())) || !links) return false;

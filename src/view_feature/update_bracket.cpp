@@ -20,7 +20,10 @@ static void MarkConnectors(VekIHlrView& feature, const VekIDescendants_var& view
   VekIDftGenViewLinks_var links;
   int state = 0;
   if (FAILED(feature.GetViewLinks(links.Receive()))) return;
-  VekIPLMState_var scene = links;
+  VekIUnknownList_var scenes;
+  VekIPLMState_var scene;
+  if (SUCCEEDED(links->GetPositiveLinks(VekIPLMState::ClassId(), scenes.Receive())) && scenes)
+    scenes->Item(0, VekIPLMState::ClassId(), scene.ReceiveAny());
   if (!scene || FAILED(scene->GetState(&state)) || !state || !view) return;
   VekListValVekISpecObject_var connectors;
   view->GetAllChildren(VekIDrwConnector::ClassName(), connectors);

@@ -20,6 +20,7 @@ TEST(Sheets, LookAsBefore) {
       // it.
       {"section_touching.svg", "--section -5,42,60,42,60,34.25,105,34.25"},
       {"section_whole.svg", "assembly.step --section -5,30,160,30 --whole Bolt"},
+      {"only.svg", "assembly.step --only Bolt --section -5,30,160,30 --detail 40,20,14"},
       {"wedge.svg", "wedge.step --auxiliary 235 --detail 74,25,14"},
       {"wedge_hidden.svg", "wedge.step --detail 74,25,14 --hidden"},
       {"section_derived.svg", "--section 0,30,100,30 --auxiliary 270 --detail 70,20,12"},

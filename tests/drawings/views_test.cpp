@@ -5,6 +5,7 @@
 
 #include "platform/drafting/drafting_keys.h"
 #include "platform/features/services.h"
+#include "platform/products/choices.h"
 #include "platform/styles/style_services.h"
 #include "tests/drawings/golden.h"
 #include "tests/preprocessing/breakouts.h"
@@ -134,6 +135,26 @@ TEST(Views, OfAnAssemblyInABox) {
   drawn.generation->SetBox3DClipping(0, 0);
   ChangedView(drawn.view).Show(assembly.root);
   ExpectGolden("box_assembly.svg", Print(drawn.sheet));
+}
+
+// One bolt is pulled out, the other one hidden, and the bracket coloured.
+TEST(Views, OfAScene) {
+  const Assembly assembly;
+  const VekBaseUnknown_var scene = VekChoiceServices::AddScene(assembly.root, "Exploded");
+  VekSceneChange pulledOut, hidden, red;
+  VekMathTransformation place;
+  VekIMovable_var(assembly.firstBolt)->GetPosition(place);
+  pulledOut.position = VekMathTransformation(VekMathVector(0, 0, 40)) * place;
+  hidden.looks.SetShowAttr(VekHidden);
+  red.looks.SetColor(255, 0, 0, 1);
+  for (const auto& [instance, change] :
+       {std::pair(assembly.firstBolt, pulledOut), std::pair(assembly.secondBolt, hidden),
+        std::pair(assembly.bracket, red)})
+    EXPECT_EQ(VekChoiceServices::SetInScene(scene, FindOccurrence(assembly.root, {instance}), change), S_OK);
+  const NewView drawn(kIsometric);
+  drawn.parameters->Set3DColorInheritance(1);
+  ChangedView(drawn.view).Show(scene);
+  ExpectGolden("scene.svg", Print(drawn.sheet));
 }
 
 // Two breakouts of one depth make one opening. A box ends within it; nothing ends beside a kink. The detail

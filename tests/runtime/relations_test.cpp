@@ -6,7 +6,9 @@
 #include "platform/drafting/link_services.h"
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
+#include "tests/support/drawings.h"
 #include "tests/support/features.h"
+#include "tests/support/generated.h"
 
 namespace {
 
@@ -24,10 +26,11 @@ struct Relations : testing::Test {
                     engineInBoat = Place(boat, engine, "Engine.7"),
                     pumpInEngine = Place(engine, pump, "Pump.1");
 
-  FeatureDocument drawing;
-  VekISpecAttrAccess_var links = drawing.Make("DrwGenViewLinks");
+  DrawingFixture drawing;
+  VekISpecAttrAccess_var links =
+      VekFields(GenerationOf(drawing.AddView(0, 0, "View"))).GetFeature("ViewLinks");
   VekISpecAttrKey_var definition = KeyOf(links, "PositiveLinks"), result = KeyOf(links, "RefElt");
-  VekIPLMComponent_var representation = new VekDrawingRepresentation(drawing.container);
+  VekIPLMComponent_var representation = new VekDrawingRepresentation(drawing.document->GetSpecContainer());
 
   void SetUp() override {
     Link({engineInCar, pumpInEngine}, definition);

@@ -1,0 +1,328 @@
+// Views of chosen parts and of scenes, and views that go over to another instance of their part.
+#include <gtest/gtest.h>
+
+#include "links/pvs_services.h"
+#include "links/view_links_toolbox.h"
+#include "platform/drafting/drawing_model.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/view_programming.h"
+#include "platform/features/services.h"
+#include "platform/products/choices.h"
+#include "startup/view_errors.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/drawings.h"
+#include "tests/support/dump.h"
+#include "tests/support/products.h"
+#include "tests/support/saved_files.h"
+
+// Refuses one filter.
+class RefusingJudge : public VekIDibPLMFilterSpecialization {
+  VEK_COMPONENT(RefusingJudge)
+ public:
+  static inline VekUnicodeString refused;
+  HRESULT GetError(VekIWSPPVS* filter, VekError** error) override {
+    if (VekIAlias_var(filter)->GetAlias() != refused) return E_FAIL;
+    const VekError_var refusal = new VekError(0);
+    refusal->SetInformationOnErrorType(VekErrorFatal);
+    return refusal.GiveTo(error);
+  }
+  HRESULT GetError(VekIWSPPVS*, VekError*, VekError**) override { return E_FAIL; }
+};
+VEK_EXTENSION(RefusingJudge, VekStandalone)
+VEK_ANSWERS(RefusingJudge, VekIDibPLMFilterSpecialization)
+VEK_CREATES(RefusingJudge)
+
+namespace {
+
+using Occurrences = VekListValVekBaseUnknown_var;
+constexpr char kUpToDate = VekDftUpToDate, kOutOfDate = VekDftNotUpToDate;
+
+std::string Message(const char* key) {
+  return VekMsgCatalog::BuildMessage("VekMessageForViewUpdate", key).ToStdString();
+}
+
+struct ChosenParts : testing::Test {
+  ~ChosenParts() override { RefusingJudge::refused = ""; }
+  Occurrences Places(const std::vector<VekIPrdObject_var>& instances) const {
+    Occurrences places;
+    for (const VekIPrdObject_var& instance : instances)
+      places.Append(FindOccurrence(assembly.root, {instance}));
+    return places;
+  }
+  VekIView_var NewView() const { return drawing.AddView(0, 0, "View", ChangedView::Plane()); }
+  static HRESULT Apply(const ChangedView& view, VekBaseUnknown* filter) {
+    return VekIDftGenMultiFilteredView_var(view.Feature())->ApplyComponentFilters(filter, true);
+  }
+  static unsigned CountFilters(const ChangedView& view) {
+    unsigned count = 0;
+    VekIDftGenMultiFilteredView_var(view.Feature())->GetNbFilters(&count);
+    return count;
+  }
+  static std::string MessageOf(const ChangedView& view) {
+    VekDrwViewError_var error;
+    *error.Receive() = view.Feature()->GetPossibleGenerationError();
+    return error ? error->GetNLSMessage().ToStdString() : "";
+  }
+  // As a client that changed a filter brings its views in line.
+  static void Refresh(const VekBaseUnknown_var& filter, const VekIView_var& view) {
+    VekIDftGenToolBox_var toolbox;
+    VekInstantiateComponent("VekDftGenerativeToolBoxImpl", VekIDftGenToolBox::ClassId(),
+                            toolbox.ReceiveAny());
+    VekIAdpPLMIdentificator_var identificator;
+    VekIPLMComponent_var(filter)->GetAdpIdentificator(identificator.Receive());
+    EXPECT_EQ(toolbox->UpdateDraftingFilter(identificator, ""), S_OK);
+    Occurrences views = {VekBaseUnknown_var(view)};
+    EXPECT_EQ(VekIDftGenerativeToolBox_var(toolbox)->OpenViewSpecifications(views), S_OK);
+  }
+
+  Assembly assembly;
+  DrawingFixture drawing;
+};
+
+}  // namespace
+
+TEST_F(ChosenParts, AreDrawnAsIfTheOthersWereNotThere) {
+  const VekIView_var alone = NewView(), filtered = NewView(), refined = NewView();
+  const ChangedView ofBolt(alone, FindOccurrence(assembly.root, {assembly.firstBolt}));
+  const ChangedView workspace(filtered, assembly.root), advanced(refined, assembly.root);
+  EXPECT_EQ(
+      Apply(workspace, VekChoiceServices::AddFilter(assembly.root, "Bolt", Places({assembly.firstBolt}))),
+      S_OK);
+  EXPECT_EQ(Dump(filtered), Dump(alone));
+  EXPECT_EQ(
+      Apply(advanced, VekChoiceServices::AddFilter(assembly.root, "Refined", Places({assembly.firstBolt}),
+                                                   VekFilterKind::kAdvanced)),
+      S_OK);
+  advanced.Update();
+  EXPECT_EQ(Dump(refined), Dump(alone));
+  EXPECT_EQ(workspace.Status(), kUpToDate);
+  EXPECT_EQ(advanced.Status(), kUpToDate);
+
+  // A second filter adds its parts; each can be taken out again.
+  const int ofOne = workspace.Feature()->GetDrawItemList().Size();
+  const VekBaseUnknown_var second =
+      VekChoiceServices::AddFilter(assembly.root, "Other bolt", Places({assembly.secondBolt}));
+  EXPECT_EQ(Apply(workspace, second), S_OK);
+  EXPECT_EQ(Apply(workspace, second), S_FALSE) << "it shows that already";
+  EXPECT_EQ(CountFilters(workspace), 2u);
+  EXPECT_GT(workspace.Feature()->GetDrawItemList().Size(), ofOne);
+  const VekIDftGenMultiFilteredView_var filters = workspace.Feature();
+  for (int nowhere : {0, 3}) EXPECT_EQ(filters->RemoveFilter(nowhere, true), E_INVALIDARG);
+  EXPECT_EQ(CountFilters(workspace), 2u);
+  EXPECT_EQ(filters->RemoveFilter(2, true), S_OK);
+  EXPECT_EQ(Dump(filtered), Dump(alone));
+  EXPECT_EQ(filters->RemoveFilters(true), S_OK);
+  const VekIView_var whole = NewView();
+  const ChangedView ofAll(whole, assembly.root);
+  EXPECT_EQ(Dump(filtered), Dump(whole));
+}
+
+TEST_F(ChosenParts, ChangeWithTheirFilter) {
+  const VekIView_var view = NewView(), expected = NewView();
+  const ChangedView shown(view, assembly.root);
+  const VekBaseUnknown_var filter =
+      VekChoiceServices::AddFilter(assembly.root, "Filter", Places({assembly.firstBolt}));
+  ASSERT_EQ(Apply(shown, filter), S_OK);
+  VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(0, 0, 5)));
+  EXPECT_EQ(shown.Status(), kUpToDate) << "the bracket is not shown";
+
+  VekChoiceServices::SetChoice(filter, Places({assembly.secondBolt}));
+  Refresh(filter, view);
+  EXPECT_EQ(shown.Status(), kOutOfDate);
+  shown.Update();
+  const ChangedView ofOther(expected, FindOccurrence(assembly.root, {assembly.secondBolt}));
+  EXPECT_EQ(Dump(view), Dump(expected));
+  EXPECT_EQ(shown.Status(), kUpToDate);
+  VekProductServices::SetPosition(assembly.secondBolt, VekMathTransformation(VekMathVector(0, 0, 50)));
+  EXPECT_EQ(shown.Status(), kOutOfDate);
+
+  VekChoiceServices::SetChoice(filter, {});
+  Refresh(filter, view);
+  shown.Update();
+  EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 0) << "what chooses nothing shows nothing";
+  EXPECT_NE(MessageOf(shown).find(Message("EmptyViewWng")), std::string::npos);
+
+  VekChoiceServices::SetChoice(filter, Places({assembly.firstBolt}));
+  Refresh(filter, view);
+  shown.Update();
+  const std::string drawn = Dump(view);
+  RefusingJudge::refused = "Filter_3dm";
+  Refresh(filter, view);
+  EXPECT_EQ(shown.Status(), kOutOfDate);
+  EXPECT_EQ(shown.Update(), 1);
+  EXPECT_EQ(Dump(view), drawn) << "a filter that fails does not show the whole product";
+  RefusingJudge::refused = "";
+  Refresh(filter, view);
+  EXPECT_EQ(shown.Update(), 0);
+  EXPECT_EQ(Dump(view), drawn);
+}
+
+TEST_F(ChosenParts, OfAnotherProductAreRefused) {
+  const Assembly other;
+  const ChangedView shown(NewView(), assembly.root);
+  const int lines = shown.Feature()->GetDrawItemList().Size();
+  for (const VekFilterKind kind : {VekFilterKind::kWorkspace, VekFilterKind::kAdvanced}) {
+    const VekBaseUnknown_var own =
+        VekChoiceServices::AddFilter(assembly.root, "Own", Places({assembly.firstBolt}), kind);
+    const VekBaseUnknown_var foreign = VekChoiceServices::AddFilter(
+        other.root, "Foreign", {FindOccurrence(other.root, {other.firstBolt})}, kind);
+    EXPECT_FALSE(VekChoiceServices::AddFilter(other.root, "Mixed", Places({assembly.firstBolt}), kind));
+    EXPECT_EQ(Apply(shown, foreign), E_FAIL);
+    shown.Update();
+    EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), lines);
+    EXPECT_EQ(CountFilters(shown), 0u);
+  }
+}
+
+TEST_F(ChosenParts, StandAndLookAsASceneSays) {
+  const VekIView_var view = NewView(), expected = NewView();
+  const VekBaseUnknown_var scene = VekChoiceServices::AddScene(assembly.root, "Exploded");
+  const ChangedView shown(view, scene), whole(expected, assembly.root);
+  EXPECT_EQ(Dump(view), Dump(expected)) << "a new scene changes nothing";
+
+  const auto change = [&](const VekIPrdObject_var& instance, const VekSceneChange& how) {
+    EXPECT_EQ(VekChoiceServices::SetInScene(scene, FindOccurrence(assembly.root, {instance}), how), S_OK);
+    EXPECT_EQ(shown.Status(), kOutOfDate);
+    shown.Update();
+    EXPECT_EQ(shown.Status(), kUpToDate);
+  };
+  VekSceneChange hidden, moved;
+  hidden.looks.SetShowAttr(VekHidden);
+  VekMathTransformation position;
+  VekIMovable_var(assembly.firstBolt)->GetPosition(position);
+  const VekMathTransformation pulledOut = VekMathTransformation(VekMathVector(0, 0, 60)) * position;
+  moved.position = pulledOut;
+  change(assembly.secondBolt, hidden);
+  change(assembly.firstBolt, moved);
+
+  VekProductServices::Remove(assembly.secondBolt);
+  VekProductServices::SetPosition(assembly.firstBolt, pulledOut);
+  whole.Update();
+  EXPECT_EQ(Dump(view), Dump(expected)) << "as if the product had been changed";
+  change(assembly.firstBolt, {});
+}
+
+// ---- To another instance ----
+
+namespace {
+
+VekHandle<VekIUnknownListImpl> SourceAt(const VekBaseUnknown_var& occurrence) {
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(occurrence, link.Receive());
+  const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+  sources->Add(0, link);
+  return sources;
+}
+HRESULT Lead(const ChangedView& view, const VekBaseUnknown_var& occurrence) {
+  return VekIDftGenViewModification_var(view.Feature())->ReplaceLinks(SourceAt(occurrence), true);
+}
+VekBaseUnknown_var ShownBy(const ChangedView& view) {
+  VekIDftGenViewLinks_var links;
+  VekIDftGenViewLinks::Links found;
+  view.Feature()->GetViewLinks(links.Receive());
+  links->GetPositiveLinks(found);
+  return found.Size() == 1 ? found[1]->GetLinkedObject(0) : VekBaseUnknown_var();
+}
+
+}  // namespace
+
+TEST_F(ChosenParts, KeepTheirChangesInAnotherInstance) {
+  const VekBaseUnknown_var first = FindOccurrence(assembly.root, {assembly.firstBolt}),
+                           second = FindOccurrence(assembly.root, {assembly.secondBolt});
+  const ChangedView view(NewView(), first), other(NewView(), first);
+  ChangedView::Color(view.Feature()->GetDrawItemList()[1], 255, 0, 0);
+  ASSERT_EQ(view.Red().Size(), 1);
+
+  VekUndoManager::Begin("To the second bolt");
+  EXPECT_EQ(Lead(view, second), S_OK);
+  VekUndoManager::Commit();
+  EXPECT_EQ(ShownBy(view), second);
+  EXPECT_EQ(view.Red().Size(), 1);
+  EXPECT_EQ(ShownBy(other), first) << "other views stay";
+  view.Update();
+  EXPECT_EQ(view.Red().Size(), 1);
+  EXPECT_EQ(view.Status(), kUpToDate);
+
+  const VekBaseUnknown_var nowhere = VekProductServices::CreateProduct(assembly.document, "Elsewhere");
+  EXPECT_TRUE(FAILED(VekDftGenViewLinksToolBox::RerouteExistingLinkToAnotherOneAssociatedBundledView(
+      VekIDftGenView_var(view.Feature()), VekIPrdObject_var(second), VekIPrdObject_var(nowhere))));
+  EXPECT_EQ(ShownBy(view), second);
+}
+
+TEST_F(ChosenParts, GoBackWithUndo) {
+  const VekBaseUnknown_var first = FindOccurrence(assembly.root, {assembly.firstBolt}),
+                           second = FindOccurrence(assembly.root, {assembly.secondBolt});
+  const ChangedView view(NewView(), first);
+  ChangedView::Color(view.Feature()->GetDrawItemList()[1], 255, 0, 0);
+  VekUndoManager::Begin("To the second bolt");
+  Lead(view, second);
+  VekUndoManager::Commit();
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(ShownBy(view), first);
+  EXPECT_EQ(view.Red().Size(), 1);
+  view.Update();
+  EXPECT_EQ(view.Red().Size(), 1);
+}
+
+// Each engine holds the same pump, and stands in a machine of its own.
+TEST(ChosenPartsTest, GoOverToAnotherRoot) {
+  const SavedFiles files("AnotherRoot");
+  {
+    const Bracket pump;
+    const VekDocument_var products = VekProductServices::CreateDocument();
+    const auto make = [&](const char* name) { return VekProductServices::CreateProduct(products, name); };
+    const VekIPrdObject_var part = make("Pump"), car = make("Car"), boat = make("Boat"),
+                            carEngine = make("Engine"), boatEngine = make("Diesel");
+    VekProductServices::AddRepresentation(part, pump.document);
+    const auto place = [](const VekIPrdObject_var& father, const VekIPrdObject_var& one, double z) {
+      return VekProductServices::AddInstance(father, one, VekMathTransformation(VekMathVector(0, 0, z)));
+    };
+    const VekIPrdObject_var inCar = place(car, carEngine, 0), inBoat = place(boat, boatEngine, 0),
+                            ofCar = place(carEngine, part, 10), ofBoat = place(boatEngine, part, 30);
+    const DrawingFixture drawing;
+    const ChangedView view(drawing.AddView(0, 0, "Pump", ChangedView::Plane()),
+                           FindOccurrence(car, {inCar, ofCar})),
+        other(drawing.AddView(0, 0, "Car", ChangedView::Plane()), car);
+    ChangedView::Color(view.Feature()->GetDrawItemList()[1], 255, 0, 0);
+    EXPECT_EQ(Lead(view, FindOccurrence(boat, {inBoat, ofBoat})), S_OK);
+    EXPECT_EQ(ShownBy(view), FindOccurrence(boat, {inBoat, ofBoat}));
+    EXPECT_EQ(ShownBy(other), car);
+    EXPECT_EQ(view.Red().Size(), 1);
+    pump.document->Save(files("Pump"));
+    products->Save(files("Products"));
+    drawing.document->Save(files("Drawing"));
+  }
+  const VekDocument_var opened = VekDocument::Open(files("Drawing"));
+  const ChangedView view(FindView(opened));
+  EXPECT_EQ(view.Red().Size(), 1);
+  EXPECT_EQ(view.Status(), kUpToDate);
+  view.Update();
+  EXPECT_EQ(view.Red().Size(), 1);
+}
+
+// ---- What lines stand for ----
+
+TEST_F(ChosenParts, AreFoundBehindCenterLines) {
+  const VekIView_var view = drawing.AddView(0, 0, "Top");
+  const VekIGenerSpec_var parameters = view;
+  for (const char* kind : {VekIDrwCenterLine::ClassName(), VekIDrwThread::ClassName()})
+    parameters->SetExtractionMode(kind, true);
+  const ChangedView shown(view, assembly.root);
+  VekIDftGenerativeToolBox_var toolbox;
+  VekInstantiateComponent("VekDftGenerativeToolBoxImpl", VekIDftGenerativeToolBox::ClassId(),
+                          toolbox.ReceiveAny());
+  Occurrences lines;
+  VekIDftView_var(view)->ListElements(VekIDrwCenterLine::ClassId(), lines);
+  ASSERT_GT(lines.Size(), 0);
+  for (const VekBaseUnknown_var& line : lines) {
+    VekIUnknownList_var paths;
+    unsigned count = 0;
+    ASSERT_EQ(toolbox->GetLinkedElementPaths(line, paths.Receive()), S_OK);
+    paths->Count(&count);
+    EXPECT_EQ(count, VekIDrwThread_var(line) ? 3u : 2u);
+  }
+  VekIUnknownList_var none;
+  EXPECT_EQ(toolbox->GetLinkedElementPaths(view, none.Receive()), E_INVALIDARG);
+  EXPECT_FALSE(none);
+}
