@@ -172,18 +172,40 @@ HRESULT VekCntrTopoUtilities::GetBodyFromConnector(VekBaseUnknown* connector, Ve
   return found ? found.GiveTo(body) : E_FAIL;
 }
 
-HRESULT VekCntrTopoUtilities::GetFacesFromElem(VekBaseUnknown* element, int, VekListPtrVekFace& faces) {
-  VekListPtrVekCell cells;
-  if (VekIBRepAccess_var name = NameBehind(element)) {
-    name->GetCells(cells);
-  } else {
-    VekListValVekBody_var bodies;
-    VekIDftLinkableObject_var link = element;
-    VekIShapeFeatureBody_var feature = link ? link->GetLinkedObject(1) : VekBaseUnknown_var(element);
-    if (!feature || FAILED(feature->GetBodies(bodies))) return E_FAIL;
-    for (const VekBody_var& body : bodies) body->GetCells(2, faces);
+// Of a feature those that bear its name, as its body has them in the end.
+static void AppendFacesOfFeature(const VekISpecObject_var& feature, VekListPtrVekFace& faces) {
+  VekISpecObject_var tool = feature;
+  while (tool && !VekIMechanicalTool_var(tool)) tool = tool->GetFather();
+  const VekIMechanicalTool_var holder = tool;
+  const VekIShapeFeatureBody_var last = holder ? holder->GetLastShape() : feature;
+  VekListValVekBody_var bodies;
+  if (!last || FAILED(last->GetBodies(bodies))) return;
+  for (const VekBody_var& body : bodies) {
+    VekListPtrVekFace all;
+    body->GetCells(2, all);
+    for (VekFace* face : all) {
+      const VekIBRepAccess_var name =
+          feature == tool ? VekIBRepAccess_var() : VekBRepDecodeCellInBody(face, body, nullptr);
+      if (feature == tool || (name && name->GetFeature() == feature)) faces.Append(face);
+    }
   }
-  for (VekCell* cell : cells)
-    if (auto* face = dynamic_cast<VekFace*>(cell)) faces.Append(face);
+}
+
+HRESULT VekCntrTopoUtilities::GetFacesFromElem(VekBaseUnknown* element, int, VekListPtrVekFace& faces) {
+  if (VekIBRepAccess_var name = NameBehind(element)) {
+    VekListPtrVekCell cells;
+    name->GetCells(cells);
+    for (VekCell* cell : cells)
+      if (auto* face = dynamic_cast<VekFace*>(cell)) faces.Append(face);
+    return faces.Size() ? S_OK : E_FAIL;
+  }
+  const VekIDftLinkableObject_var link = element;
+  const VekBaseUnknown_var object = link ? link->GetLinkedObject(1) : VekBaseUnknown_var(element);
+  if (const VekFace_var face = object)
+    faces.Append(face);
+  else if (const VekBody_var body = object)
+    body->GetCells(2, faces);
+  else if (const VekISpecObject_var feature = object)
+    AppendFacesOfFeature(feature, faces);
   return faces.Size() ? S_OK : E_FAIL;
 }

@@ -460,8 +460,10 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
     const bool goesOn = shown.IsPassedBy(drawn) && IsOfAxisOnly(*item, *face);
     shown.Add(std::move(drawn), goesOn);
   }
-  // The sides of a slot's end may lie under the edges of its walls.
-  if (walls.Size() && face->GetNormal() * plane_.GetNormal() > 0)
+  // The sides of a slot's end may lie under the edges of its walls. Of an end that a section took away
+  // nothing is drawn, and the walls that were cut go on behind it.
+  const bool isDrawn = !items.empty() || !outlines.empty();
+  if (isDrawn && walls.Size() && face->GetNormal() * plane_.GetNormal() > 0)
     for (VekFace* wall : walls)
       for (const VekIDrawItem_var& item : ListDrawn(wall))
         if (ShownLength::Line drawn = PlaceAlong(axis, item); shown.IsOnSide(drawn))

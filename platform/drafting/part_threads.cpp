@@ -95,7 +95,7 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
         addLine(from, from + thread.along * thread.length);
       };
       if (!thread.inHole) addPair(radius, sight * (-before / across.Norm()));
-      if (liesInAxis) addPair(inCut(radius), sight * offset);
+      if (liesInAxis && std::abs(offset) < radius) addPair(inCut(radius), sight * offset);  // or it misses it
     }
     int lines = body->GetNbDomains();
     if (thread.endsBeforeFace) {

@@ -112,6 +112,7 @@ struct GeometryStorage {
            !omitted.contains(range.object.Get());
   }
   void Begin(Kind kind, unsigned tag, int state);
+  void NumberCells();
   void Write(VekGeometry& object);
   void WritePCurve(VekPCurve& curve, unsigned support);
   void WriteBody(VekCXBody& body);
@@ -133,7 +134,19 @@ struct GeometryStorage {
 
 // ---- Saving ----
 
+// Cells get their tags when somebody first asks. Whoever opens the file later may ask in another order, and
+// drawings know the cells by these tags: so those that have none yet get them now.
+void GeometryStorage::NumberCells() {
+  std::vector<VekCXBody*> bodies;
+  for (const VekGeoCont::Range& range : container.ranges_)
+    if (auto* body = dynamic_cast<VekCXBody*>(range.object.Get()); body && IsWritten(range))
+      bodies.push_back(body);
+  for (VekCXBody* body : bodies)
+    if (const int count = body->CountCells()) body->TagOf(count);
+}
+
 std::string GeometryStorage::Save() {
+  NumberCells();
   nextTag = container.nextTag_;
   for (const VekGeoCont::Range& range : container.ranges_)
     if (IsWritten(range)) Write(*range.object);

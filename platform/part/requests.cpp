@@ -49,6 +49,25 @@ std::vector<HeldBody> ListBodies(VekBaseUnknown* object) {
   return bodies;
 }
 
+// By the user, or with the body or set that holds it.
+bool IsHidden(VekISpecObject_var feature) {
+  for (; feature && !VekIPrtPart_var(feature); feature = feature->GetFather()) {
+    const VekIVisProperties_var properties = feature;
+    VekVisPropertiesValues values;
+    VekShowAttribut shown = VekShown;
+    if (properties && SUCCEEDED(properties->GetPropertiesAtt(values, VekPropertyShow, VekGeomObject)) &&
+        SUCCEEDED(values.GetShowAttr(shown)) && shown == VekHidden)
+      return true;
+  }
+  return false;
+}
+
+std::vector<HeldBody> ListShownBodies(VekBaseUnknown* object) {
+  std::vector<HeldBody> bodies = ListBodies(object);
+  std::erase_if(bodies, [](const HeldBody& held) { return IsHidden(held.holder); });
+  return bodies;
+}
+
 // Null when there is nothing to be seen.
 VekRep* ShowInColors(const HeldBody& held) {
   VekI3DGeoVisu_var visualisation = held.body;
@@ -72,7 +91,7 @@ VekRep* ShowInColors(const HeldBody& held) {
 // A new representation of all these bodies, without reference; null when there is none.
 VekRep* ShowBodies(VekBaseUnknown* object) {
   Vek3DBagRep* all = nullptr;
-  for (const HeldBody& held : ListBodies(object)) {
+  for (const HeldBody& held : ListShownBodies(object)) {
     VekRep* one = ShowInColors(held);
     if (!one) continue;
     one->SetNewId(VekModelIdentificator(held.body));
@@ -86,7 +105,7 @@ VekRep* ShowBodies(VekBaseUnknown* object) {
 
 std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object) {
   std::vector<VekMathBox> boxes;
-  for (const auto& [holder, body] : ListBodies(object)) {
+  for (const auto& [holder, body] : ListShownBodies(object)) {
     if (body->GetDimension() < 2) return {};
     body->GetBoundingBox(boxes.emplace_back());
   }
@@ -169,7 +188,7 @@ class VekPrtRequestOperator : public VekIMmiDftGenRequestOperator {
     return S_OK;
   }
   HRESULT ClassifyResultElement(const VekBaseUnknown_var&, const VekUnicodeString&, int& kind) override {
-    kind = 1;
+    kind = 0;
     return S_OK;
   }
 
@@ -184,8 +203,8 @@ class VekPrtRequestOperator : public VekIMmiDftGenRequestOperator {
     if (IsAsModelled(context))
       for (const VekISpecObject_var& body : VekFields(part->GetPart()).GetFeatures("Bodies"))
         for (const VekPrtBody::Piece& piece : VekPrtBody::Of(body)->ListPieces())
-          scopes_.push_back(std::make_unique<VekBrpScope>(piece.body->GetPersistentTag(),
-                                                          piece.feature ? piece.feature : body));
+          if (const VekISpecObject_var feature = piece.feature ? piece.feature : body; !IsHidden(feature))
+            scopes_.push_back(std::make_unique<VekBrpScope>(piece.body->GetPersistentTag(), feature));
     for (const auto& scope : scopes_) scopes.Append(scope.get());
     return VekGeoFactory_var(part->GetGeometricContainer()).GiveTo(factory);
   }
@@ -207,6 +226,14 @@ HRESULT VekIMmiDftGenRequestOperatorFactory::CreateVekIMmiDftGenRequestOperator(
   if (!request) return E_INVALIDARG;
   return VekIMmiDftGenRequestOperator_var(new VekPrtRequestOperator).GiveTo(requestOperator);
 }
+
+class VekPrtVisibility : public VekIMechanicalVisu {
+  VEK_COMPONENT(VekPrtVisibility)
+ public:
+  int IsInactiveVisu() override { return IsHidden(GetImpl()); }
+};
+VEK_EXTENSION(VekPrtVisibility, VekCodeExtension, "ShapeFeature", "PartTool")
+VEK_ANSWERS(VekPrtVisibility, VekIMechanicalVisu)
 
 // ---- Representations ----
 

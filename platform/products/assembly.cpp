@@ -127,5 +127,18 @@ HRESULT VekProductServices::SetAttribute(VekIPrdObject* object, const VekUnicode
   auto* component = As<VekPrdComponent>(object);
   if (!component) return E_INVALIDARG;
   component->SetAttribute(name, value);
+  // Drawings look at the stamps of what a product holds, not at its own.
+  constexpr char kForDrawings[] = "E_Drw";
+  auto* reference = As<VekPrdReference>(object);
+  if (!reference || !name.ToStdString().starts_with(kForDrawings)) return S_OK;
+  auto renewStamp = [](VekPrdComponent* held) {
+    if (held) held->Change([] {}, [] {});
+  };
+  for (const VekPrdInstance_var& instance : reference->GetInstances()) renewStamp(instance);
+  for (const VekPrdRepInstance_var& representation : reference->GetRepresentations()) {
+    VekIPrdObject_var content;
+    representation->GetReference(VekIPrdObject::ClassId(), content.ReceiveAny());
+    renewStamp(As<VekPrdRepReference>(content));
+  }
   return S_OK;
 }

@@ -89,16 +89,18 @@ void VekPrdComponent::RestoreStamp(int stamp) {
   lastStamp = std::max(lastStamp, stamp);
 }
 
+// Who saw it before a change finds it unchanged when that was undone.
 void VekPrdComponent::Change(std::function<void()> redo, std::function<void()> undo) {
   VekPrdComponent_var self = this;
-  auto stamped = [self](const std::function<void()>& step) {
-    return [self, step] {
+  auto stamped = [self](const std::function<void()>& step, int stamp) {
+    return [self, step, stamp] {
       step();
-      self->stamp_ = NextStamp();
+      self->stamp_ = stamp;
     };
   };
-  stamped(redo)();
-  VekUndoManager::Record(stamped(undo), stamped(redo));
+  const int before = stamp_, after = NextStamp();
+  stamped(redo, after)();
+  VekUndoManager::Record(stamped(undo, before), stamped(redo, after));
 }
 
 void VekPrdComponent::SetAttribute(const VekUnicodeString& name, const CORBAAny& value) {

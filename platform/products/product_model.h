@@ -51,7 +51,7 @@ class VekPrdComponent : public VekIPrdObject,
   void SetAttribute(const VekUnicodeString& name, const CORBAAny& value);
   VekVisPropertiesValues GetLooks() const;
   void SetLooks(const VekVisPropertiesValues& looks);
-  // Does it, makes the stamp grow, and notes how to undo it.
+  // Does it, makes the stamp grow, and notes how to undo both.
   void Change(std::function<void()> redo, std::function<void()> undo);
 
   bool IsInContext() override { return false; }

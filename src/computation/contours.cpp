@@ -4,6 +4,7 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
+#include "platform/visualisation/properties.h"
 
 VekIDrawShape_var AddAreaLike(VekIDrawShape& other, const VekIDrwHLREltFactory_var& view,
                               const Contours& contours) {
@@ -14,7 +15,11 @@ VekIDrawShape_var AddAreaLike(VekIDrawShape& other, const VekIDrwHLREltFactory_v
   if (!isMarked) other.GetLinkableObject(object.Receive());
   VekIDrawShape_var area = view->CreateDrawShapeInView(packed.Size(), packed.pointCounts.data(),
                                                        packed.coordinates.data(), 0, 0, object, nullptr, 0);
-  if (!isMarked || !area) return area;
+  if (!area) return area;
+  int hidden = 0;
+  if (SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(&other, hidden)) && hidden)
+    VekDftVisPropertiesToolbox::SetShowMode(area, hidden);
+  if (!isMarked) return area;
   // By its object it would be taken for a cut face.
   const VekISpecObject_var table = other.GetPatternMappingTable();
   const VekIDrwTechnoSpec_var holder = view;

@@ -43,6 +43,6 @@ inline void WriteContours(VekIDrawShape& shape, const Contours& contours) {
   shape.SetContours(packed.Size(), packed.pointCounts.data(), packed.coordinates.data());
 }
 
-// With the pattern of the other one, which may be in another view.
+// With the pattern of the other one, which may be in another view; hidden when that is.
 VekIDrawShape_var AddAreaLike(VekIDrawShape& other, const VekIDrwHLREltFactory_var& view,
                               const Contours& contours);

@@ -185,6 +185,15 @@ void EdgeDressup::DressByDetail(const FaceInfo& info, VekIDrawItem& item) {
   item.ClearProvenance();
 }
 
+// A zig-zag tells where the view ends though the model does not. A cut face that is seen has an outline like
+// any other.
+static void ApplyBoundary(const LineDressup& line, bool isLimit, VekIDrawItem& item) {
+  if (line.visible && line.lineType == kZigZagLine && !isLimit)
+    ApplyDefault(item);
+  else
+    Apply(line, item);
+}
+
 // A breakout that goes straight into the view has no boundary of its own: one would lie on the profile.
 static bool IsAlongSight(const VekBaseUnknown_var& tool, const VekMathVector& sight) {
   VekIDftGenBreakOut_var breakout = tool;
@@ -200,7 +209,7 @@ void EdgeDressup::DressByBreakout(const Record& record, const FaceInfo& info, Ve
   if (item.GetShowMode() == VekDrwHidden || !record.HasProvenance()) return;
   const bool hasFaces = item.GetProvFaces(0, 0).Size() > 0;
   if (VekI2DWFGeometry_var(info.tool)) {
-    Apply(dressup_.breakout, item);
+    ApplyBoundary(dressup_.breakout, LiesAtBorder(record, browser_, sight_), item);
     if (info.segmentNumber) item.SetOperatorSegmentNumber(info.segmentNumber);
   } else if (info.maker == FaceMaker::kBreakoutSide) {
     return;
@@ -208,15 +217,14 @@ void EdgeDressup::DressByBreakout(const Record& record, const FaceInfo& info, Ve
     if (!isOfDetail_) ApplyDefault(item);
   } else if (browser_.GetNbFaces() > 1) {
     if (!info.tool || VekIDftGenBreakOut_var(info.tool)) {
-      if (!IsAlongSight(info.tool, sight_)) Apply(dressup_.breakout, item);
+      if (!IsAlongSight(info.tool, sight_))
+        ApplyBoundary(dressup_.breakout, LiesAtBorder(record, browser_, sight_), item);
     } else {
       Apply(dressup_.clipping3D, item);
     }
   }
 }
 
-// A zig-zag tells where the view ends though the model does not. A cut face that is seen has an outline like
-// any other.
 void EdgeDressup::DressByBox(VekIDrawItem& item, bool isLimit) const {
   constexpr int kHiddenBoundariesVanish = 5024003;
   if (item.GetShowMode() == VekDrwHidden) {
@@ -224,9 +232,7 @@ void EdgeDressup::DressByBox(VekIDrawItem& item, bool isLimit) const {
       item.SetShowMode(VekDrwNotDrawn);
     return;
   }
-  if (dressup_.clipping3D.visible && dressup_.clipping3D.lineType == kZigZagLine && !isLimit)
-    return ApplyDefault(item);
-  Apply(dressup_.clipping3D, item);
+  ApplyBoundary(dressup_.clipping3D, isLimit, item);
 }
 
 // ---- Sections ----

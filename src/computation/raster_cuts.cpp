@@ -118,15 +118,16 @@ std::vector<VekHRVComputer::Sight> RasterCuts::LookThrough(const VekMathPoint2D&
 std::vector<int> RasterCuts::FindCutBodies(const VekMathPoint2D& point) const {
   constexpr double kSame = 0.05;  // of a cell
   if (!IsShown(point)) return {};
-  const std::vector<VekHRVComputer::Sight> sights = LookThrough(point);
+  std::vector<VekHRVComputer::Sight> sights = LookThrough(point);
+  if (sights.empty()) return {};
+  // A face that a part has by itself may lie in the cut, too.
+  std::erase_if(sights, [&, front = sights.front().point](const VekHRVComputer::Sight& sight) {
+    return !sight.cut || sight.point.DistanceTo(front) >= kSame * cell_;
+  });
   // Nothing else is shown of some sections: no side of a box.
-  if (sights.empty() || !sights.front().cut ||
-      (slice_.kind == VekDrwHRVSlice::kSectionCut && !LiesInCut(sights.front())))
-    return {};
+  if (sights.empty() || (slice_.kind == VekDrwHRVSlice::kSectionCut && !LiesInCut(sights.front()))) return {};
   std::vector<int> bodies;
-  for (const VekHRVComputer::Sight& sight : sights)
-    if (sight.cut && sight.point.DistanceTo(sights.front().point) < kSame * cell_)
-      bodies.push_back(sight.body);
+  for (const VekHRVComputer::Sight& sight : sights) bodies.push_back(sight.body);
   return bodies;
 }
 

@@ -117,7 +117,7 @@ HRESULT Duplicator::CreateInView(VekIUnknownList* views, Objects* elements) {
   if (SUCCEEDED(rc)) rc = DrawAxisLines(view, lines);
   // Those that were made get their owner in any case: else no update would remove them.
   Objects adopted;
-  for (const VekBaseUnknown_var& line : lines) Adopt(line, nullptr, adopted);
+  for (const VekBaseUnknown_var& line : lines) Adopt(line, {}, adopted);
   if (FAILED(rc)) return E_UNEXPECTED;
   elements->Append(adopted);
 
@@ -125,10 +125,10 @@ HRESULT Duplicator::CreateInView(VekIUnknownList* views, Objects* elements) {
   return Copy(view, *elements);
 }
 
-HRESULT Duplicator::Adopt(VekBaseUnknown* element, const Anchors* anchors, Objects& elements) const {
+HRESULT Duplicator::Adopt(VekBaseUnknown* element, const LeaderEnds& ends, Objects& elements) const {
   VekBaseUnknown_var adopted = element;
   if (!VekAssert(adopted)) return E_UNEXPECTED;
-  VekAssert(Adjust(adopted, anchors));
+  VekAssert(Adjust(adopted, ends));
   elements.Append(adopted);
   return S_OK;
 }
@@ -290,12 +290,12 @@ HRESULT Duplicator::Copy(const VekIView_var& view, Objects& elements) const {
   HRESULT rc = S_OK;
   const bool hasAnchors = static_cast<int>(anchors_.size()) == annotations_.Size();
   if (anchors_.empty()) {
-    for (const VekBaseUnknown_var& copy : copier.Copy(annotations_)) rc |= Adopt(copy, nullptr, elements);
+    for (const VekBaseUnknown_var& copy : copier.Copy(annotations_)) rc |= Adopt(copy, {}, elements);
   } else {
     // One by one, so that each keeps the anchors that are its own.
     for (int i = 1; i <= annotations_.Size(); ++i)
       for (const VekBaseUnknown_var& copy : copier.Copy({annotations_[i]}))
-        rc |= Adopt(copy, hasAnchors ? &anchors_[i - 1] : nullptr, elements);
+        rc |= Adopt(copy, {hasAnchors ? &anchors_[i - 1] : nullptr, annotations_[i]}, elements);
   }
   for (std::size_t i = 0; i < pairs_.size(); ++i)
     VekAssert(SUCCEEDED(CopyPair(pairs_[i], pairAnchors_.size() == pairs_.size() ? &pairAnchors_[i] : nullptr,
@@ -306,12 +306,13 @@ HRESULT Duplicator::Copy(const VekIView_var& view, Objects& elements) const {
 HRESULT Duplicator::CopyPair(const Pair& pair, const Anchors* anchors, AnnotationCopier& copier,
                              Objects& elements) const {
   const Objects copies = copier.Copy({pair.text, pair.ditto});
-  return copies.Size() == 2 ? FitPair(copies[1], copies[2], pair.movesText, anchors, elements) : E_UNEXPECTED;
+  if (copies.Size() != 2) return E_UNEXPECTED;
+  return FitPair(copies[1], copies[2], pair.movesText, {anchors, pair.text}, elements);
 }
 
 // ---- Each element ----
 
-bool Duplicator::Adjust(VekBaseUnknown_var& element, const Anchors* anchors) const {
+bool Duplicator::Adjust(VekBaseUnknown_var& element, const LeaderEnds& ends) const {
   constexpr int kFixedLevel = 1;
   if (!ApplyLooks(element)) return false;
   if (VekI2DSubstituteColor_var colors = element) colors->Substitute(255, 255, 255, 255, 0, 0, 0, 255);
@@ -336,12 +337,13 @@ bool Duplicator::Adjust(VekBaseUnknown_var& element, const Anchors* anchors) con
   static const VekUnicodeString kOwner = "AnnotFromTPSView";
   const VekIOwner_var owner = element;
   if (!owner || FAILED(owner->SetOwnerName(&kOwner))) return false;
-  if (anchors && anchors->Size() && !MoveLeaders(element, *anchors)) return false;
+  if (!MoveLeaders(element, ends)) return false;
   if (transformation_) {
     const VekIMove2D_var movable = element;
     if (!VekAssert(movable)) return false;
     movable->Move(*transformation_);
   }
+  if (source_ != Source::kBackgroundOf2DLayout) FollowBreaks(element);
   if (VekIDibPicture_var picture = element; picture && picture->GetLevelMode() != kFixedLevel)
     picture->SetLevel(picture->GetLevel() - levelOffset_);
   return true;
@@ -404,6 +406,13 @@ bool Duplicator::ScaleText(VekBaseUnknown* element) const {
   return true;
 }
 
+// The last of its points.
+static void SetTip(VekIDrwLeader& leader, const VekMathPoint2D& tip) {
+  VekListVal<VekMathPoint2D> points;
+  if (SUCCEEDED(leader.GetPoints(points)) && points.Size())
+    leader.SetPoint(points.Size() - 1, tip.GetX(), tip.GetY());
+}
+
 // These kinds keep their place in a way that no motion reaches.
 bool Duplicator::RenewDimension(VekBaseUnknown_var& element) {
   constexpr int kAngle = 3, kFirstKind = 6, kLastKind = 7;
@@ -421,15 +430,46 @@ bool Duplicator::RenewDimension(VekBaseUnknown_var& element) {
   return true;
 }
 
-bool Duplicator::MoveLeaders(VekBaseUnknown* element, const Anchors& anchors) {
-  const VekIDftElementWithLeader_var annotation = element;
+// A copy is tied to nothing in the drawing.
+bool Duplicator::MoveLeaders(VekBaseUnknown* element, const LeaderEnds& ends) {
+  if (!ends.anchors || !ends.anchors->Size()) return true;
+  const VekIDftElementWithLeader_var annotation = element, source = ends.source;
   const VekIDrwEltInView_var inView = element;
-  if (!VekAssert(annotation && inView && annotation->GetLeaderCount() == anchors.Size())) return false;
-  for (int i = 1; i <= anchors.Size(); ++i) {
-    const VekIDrwLeader_var leader = annotation->GetLeader(i);
-    VekMathPoint2D tip;
-    if (leader && leader->IsAnchored() && SUCCEEDED(VekGetShownPoint(inView->GetView(), anchors[i], tip)))
-      leader->SetPoint(1, tip.GetX(), tip.GetY());
+  if (!VekAssert(annotation && source && inView && annotation->GetLeaderCount() == ends.anchors->Size() &&
+                 source->GetLeaderCount() == ends.anchors->Size()))
+    return false;
+  for (int i = 1; i <= ends.anchors->Size(); ++i) {
+    const VekIDrwLeader_var leader = annotation->GetLeader(i), original = source->GetLeader(i);
+    if (!leader || !original || !original->IsAnchored()) continue;
+    const VekMathPoint& anchor = (*ends.anchors)[i];
+    const VekIView_var view = inView->GetView();
+    VekMathPoint2D tip;  // breaks follow at the end, for all of the copy
+    if (SUCCEEDED(VekDftGenCoordConvertor(view).SpaceToView(VekGetUnfoldingAt(view, anchor) * anchor, tip)))
+      SetTip(*leader, tip);
   }
   return true;
+}
+
+// A note stands beside what it is about, and its leaders end there, also where breaks brought that nearer.
+void Duplicator::FollowBreaks(VekBaseUnknown* element) {
+  const VekIDrwAnnotation_var annotation = element;
+  const VekIDrwEltInView_var inView = element;
+  const VekIMove2D_var movable = element;
+  double x = 0, y = 0;
+  if (!annotation || !inView || !movable || FAILED(annotation->GetPosition(x, y))) return;
+  const VekIView_var view = inView->GetView();
+  std::vector<std::pair<VekIDrwLeader_var, VekMathPoint2D>> tips;
+  const VekIDftElementWithLeader_var leaders = element;
+  for (int i = 1; leaders && i <= leaders->GetLeaderCount(); ++i) {
+    VekListVal<VekMathPoint2D> points;
+    const VekIDrwLeader_var leader = leaders->GetLeader(i);
+    VekMathPoint2D tip;
+    if (leader && SUCCEEDED(leader->GetPoints(points)) && points.Size() &&
+        SUCCEEDED(GetPointInBrokenView(view, points[points.Size()], tip)))
+      tips.emplace_back(leader, tip);
+  }
+  VekMathPoint2D place;
+  if (SUCCEEDED(GetPointInBrokenView(view, {x, y}, place)) && place.DistanceTo({x, y}) > 0)
+    movable->Move(VekMathTransformation2D(place - VekMathPoint2D(x, y)));
+  for (const auto& [leader, tip] : tips) SetTip(*leader, tip);
 }

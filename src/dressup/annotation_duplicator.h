@@ -31,6 +31,11 @@ class VekDrwADSRDuplicatorImpl : public VekDrwSRImpl, public VekIDftGenADSRDupli
   enum class Source { kUnknown, k2DLayout, kBackgroundOf2DLayout, kAnnotationView, kTrueAnnotationView };
   // Of the leaders of one annotation, in space.
   using Anchors = VekListVal<VekMathPoint>;
+  // Where the leaders of a copy end, and what was copied: that alone knows which of its leaders are tied.
+  struct LeaderEnds {
+    const Anchors* anchors = nullptr;  // null: where they lie in the source
+    VekBaseUnknown* source = nullptr;
+  };
   // A text, whose frame tells place and size, and the ditto that is drawn there.
   struct Pair {
     VekBaseUnknown_var text, ditto;
@@ -55,24 +60,26 @@ class VekDrwADSRDuplicatorImpl : public VekDrwSRImpl, public VekIDftGenADSRDupli
   HRESULT Copy(const VekIView_var& view, Objects& elements) const;
   HRESULT CopyPair(const Pair& pair, const Anchors* anchors, AnnotationCopier& copier,
                    Objects& elements) const;
-  HRESULT Adopt(VekBaseUnknown* element, const Anchors* anchors, Objects& elements) const;
+  HRESULT Adopt(VekBaseUnknown* element, const LeaderEnds& ends, Objects& elements) const;
 
   // ---- Each element: false when a step fails, and the rest of them is left out
-  bool Adjust(VekBaseUnknown_var& element, const Anchors* anchors) const;
+  bool Adjust(VekBaseUnknown_var& element, const LeaderEnds& ends) const;
   bool ApplyLooks(VekBaseUnknown* element) const;
   bool ScaleText(VekBaseUnknown* element) const;
   static bool RenewDimension(VekBaseUnknown_var& element);
-  static bool MoveLeaders(VekBaseUnknown* element, const Anchors& anchors);
+  static bool MoveLeaders(VekBaseUnknown* element, const LeaderEnds& ends);
+  static void FollowBreaks(VekBaseUnknown* element);
 
   // ---- Text and ditto agree again
   HRESULT FitPair(const VekBaseUnknown_var& text, const VekI2DDitto_var& ditto, bool movesText,
-                  const Anchors* anchors, Objects& elements) const;
+                  const LeaderEnds& ends, Objects& elements) const;
   std::optional<double> ScaleRatio() const;  // none when the scales give no number
   void RescaleDitto(VekI2DDitto& ditto) const;
   static std::optional<Extent> Measure(VekBaseUnknown* ditto);
   void FitText(VekBaseUnknown* text, const Extent& extent) const;
-  void MoveText(VekBaseUnknown* text, const Extent& extent, const Anchors* anchors) const;
-  void PlaceDitto(VekI2DDitto& ditto, VekBaseUnknown* text, const Extent& extent) const;
+  void MoveText(VekBaseUnknown* text, const Extent& extent, const LeaderEnds& ends) const;
+  // `degrees`: the text's own angle in its source. What turned all copies has turned the ditto, too.
+  void PlaceDitto(VekI2DDitto& ditto, VekBaseUnknown* text, const Extent& extent, double degrees) const;
   std::optional<VekMathPoint2D> FindMiddleOfFrame(VekBaseUnknown* text, double& degrees) const;
 
   VekISpecObject_var sourceElement_;

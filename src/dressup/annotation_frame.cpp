@@ -16,16 +16,18 @@ static VekMathVector2D Turn(const VekMathVector2D& vector, double degrees) {
 }
 
 HRESULT Duplicator::FitPair(const VekBaseUnknown_var& text, const VekI2DDitto_var& ditto, bool movesText,
-                            const Anchors* anchors, Objects& elements) const {
+                            const LeaderEnds& ends, Objects& elements) const {
   if (!VekAssert(text && ditto)) return E_UNEXPECTED;
+  double degrees = 0;
+  if (const VekIDrwAnnotation_var annotation = text) annotation->GetAngle(degrees);
   RescaleDitto(*ditto);
   const std::optional<Extent> extent = Measure(ditto);
   if (!VekAssert(extent)) return E_UNEXPECTED;
-  if (movesText) MoveText(text, *extent, anchors);
+  if (movesText) MoveText(text, *extent, ends);
   FitText(text, *extent);
   for (const VekBaseUnknown_var& element : {text, VekBaseUnknown_var(ditto)})
-    if (HRESULT rc = Adopt(element, nullptr, elements); FAILED(rc)) return rc;
-  PlaceDitto(*ditto, text, *extent);
+    if (HRESULT rc = Adopt(element, {}, elements); FAILED(rc)) return rc;
+  PlaceDitto(*ditto, text, *extent, degrees);
   return S_OK;
 }
 
@@ -75,7 +77,7 @@ std::optional<VekMathPoint2D> Duplicator::FindMiddleOfFrame(VekBaseUnknown* text
   return p[0] + (p[3] - p[0]) / 2;
 }
 
-void Duplicator::MoveText(VekBaseUnknown* text, const Extent& extent, const Anchors* anchors) const {
+void Duplicator::MoveText(VekBaseUnknown* text, const Extent& extent, const LeaderEnds& ends) const {
   constexpr int kMiddle = 5;
   const VekIDrwTextProperties_var properties = text;
   int anchor = 0;
@@ -87,7 +89,7 @@ void Duplicator::MoveText(VekBaseUnknown* text, const Extent& extent, const Anch
     const VekMathPoint2D position = *middle + Turn(extent.center, degrees);
     VekIDrwAnnotation_var(text)->SetPosition(position.GetX(), position.GetY());
   }
-  if (anchors && anchors->Size()) MoveLeaders(text, *anchors);
+  MoveLeaders(text, ends);
 }
 
 // The text itself is empty: its frame holds what the ditto draws.
@@ -110,12 +112,13 @@ void Duplicator::FitText(VekBaseUnknown* text, const Extent& extent) const {
   properties->SetLayoutMode(kFitsFrame);
 }
 
-void Duplicator::PlaceDitto(VekI2DDitto& ditto, VekBaseUnknown* text, const Extent& extent) const {
-  double degrees = 0, c0, c1, c2, c3, x, y;
-  const std::optional<VekMathPoint2D> middle = FindMiddleOfFrame(text, degrees);
+void Duplicator::PlaceDitto(VekI2DDitto& ditto, VekBaseUnknown* text, const Extent& extent,
+                            double degrees) const {
+  double turned = 0, c0, c1, c2, c3, x, y;
+  const std::optional<VekMathPoint2D> middle = FindMiddleOfFrame(text, turned);
   if (!VekAssert(middle) || FAILED(ditto.GetMatrix(c0, c1, c2, c3, x, y))) return;
   // The middle of what it draws comes to lie in the middle of the frame.
-  const VekMathPoint2D origin = *middle - Turn(extent.center, degrees);
+  const VekMathPoint2D origin = *middle - Turn(extent.center, turned);
   const VekMathVector2D first = Turn({c0, c1}, degrees), second = Turn({c2, c3}, degrees);
   ditto.SetMatrix(first.GetX(), first.GetY(), second.GetX(), second.GetY(), origin.GetX(), origin.GetY());
 }

@@ -77,7 +77,15 @@ VekIDrwCenterLine_var EarlierLines::TakeCenterLine(const VekISpecObject_var& fea
 void EarlierLines::RemoveLeftOver() {
   for (Groups* groups : {&axisLines_, &centerLines_})
     for (auto& [hash, group] : *groups) {
-      if (!std::exchange(group.isPublishedAgain, false)) continue;
-      for (const Line& line : std::exchange(group.lines, {})) RemovePublished(view_, line.element);
+      const bool isPublishedAgain = std::exchange(group.isPublishedAgain, false);
+      std::erase_if(group.lines, [&](const Line& line) {
+        // A source that was not asked may be out of sight. One whose file is missing cannot say what it
+        // wants.
+        if (!isPublishedAgain && (VekDrwAxlCtrlThdServices::WaitsForItsFile(line.element) ||
+                                  LivesAsLongAsItsSource(view_, line.element)))
+          return false;
+        RemovePublished(view_, line.element);
+        return true;
+      });
     }
 }

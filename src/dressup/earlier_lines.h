@@ -23,7 +23,7 @@ class EarlierLines : public virtual VekBaseUnknown {
   VekIDrwAxisLine_var TakeAxisLine(const VekISpecObject_var& feature, VekIDftLinkableObject* instance,
                                    VekCell* cell);
   VekIDrwCenterLine_var TakeCenterLine(const VekISpecObject_var& feature, VekIDftLinkableObject* instance);
-  // Of features that were published again, but not as often as before.
+  // What was not published again, unless its file is missing.
   void RemoveLeftOver();
 
   bool IsOf(const VekIView_var& view) const { return view_ == view; }

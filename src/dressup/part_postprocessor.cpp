@@ -19,7 +19,7 @@ namespace {
 
 using Context = VekDrwDressUpContext;
 
-constexpr int kCenterLinesOnly = 2;
+constexpr int kAxesOnly = 1, kCenterLinesOnly = 2;
 constexpr int kFollowsUnfoldedSections = 5018000;
 constexpr int kThreadsReplaceAllCenterLines = 5015000;
 
@@ -146,16 +146,18 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
   CollectElements(instances);
   definitions_.clear();
   ReconcileExistingThreads(instances);
-  if ((mode < 0 && !threads) || instances.empty()) return S_OK;
+  if (mode < 0 && !threads) return S_OK;
 
   hasAxis_ = false;
   created_.clear();
   const int unfoldMode = ReadUnfoldMode(mode);
   for (const auto& instance : instances)
     if (instance->IsOfType("VekPart")) DressUpInstance(*instance, mode, threads, unfoldMode);
+  if (mode >= 0 && mode != kAxesOnly) RemoveUnseen(centerLines_);
   for (const ParentAxes::Axis& axis : parentAxes_->List())
     if (mode >= 0 && mode != kCenterLinesOnly)
       CreateOrMergeAxisLine({axis.line, {VekFace_var(axis.face)}, {}, axis.body, axis.link});
+  if (threads) RemoveUnseen(threads_);
   FitAxesOfThreads();
   for (const AxisLine& axisLine : axisLines_)
     if (axisLine.isExtended) axisLine.element->SetLine(axisLine.line);
@@ -260,6 +262,20 @@ void VekDrwPartPostprocessor::DressUpInstance(VekDocumentInstance& instance, int
 
 // ---- Threads ----
 
+// What stands for a hole or thread that the view shows no longer, say because a breakout or a detail took it
+// away: a view that was made this way has no mark there, either.
+template <class Mark>
+void VekDrwPartPostprocessor::RemoveUnseen(std::vector<Mark>& marks) {
+  for (Mark& mark : marks) {
+    if (mark.isSeen || !mark.element || mark.isPublished || !MayBeRemoved(mark.element) ||
+        VekDrwAxlCtrlThdServices::WaitsForItsFile(mark.element))
+      continue;
+    RemoveElement(mark.element);
+    mark.element = nullptr;
+    mark.radius = -1;
+  }
+}
+
 void VekDrwPartPostprocessor::ReconcileExistingThreads(const DocumentInstances& instances) {
   ThreadsByPlace byPlace;
   for (Thread& thread : threads_)
@@ -338,7 +354,7 @@ void VekDrwPartPostprocessor::CreateThreadsOfBody(const ShownBody& body) {
 // of the hole marks both: two chain lines on top of each other look like a solid one.
 void VekDrwPartPostprocessor::FitAxesOfThreads() {
   for (const Thread& thread : threads_) {
-    if (VekDrwAxlCtrlThdServices::WaitsForItsFile(thread.element)) continue;
+    if (!thread.element || VekDrwAxlCtrlThdServices::WaitsForItsFile(thread.element)) continue;
     const CenterLine* line = FindCenterLine(thread.center);
     const bool drawsAxes = !line || (line->radius < thread.radius && !line->isPublished);
     SetAxisReach(thread.element, drawsAxes ? thread.reach : kAxesOfCenterLine);
@@ -614,6 +630,8 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
   if (!events) return S_FALSE;
   CenterLine* existing = FindCenterLine(circle.center);
   Thread* thread = FindThread(circle);
+  // What an earlier update left may come later, or not at all: a new view does not know it yet.
+  if (thread && !thread->isSeen && VekDrwAxlCtrlThdServices::IsGenerated(thread->element)) thread = nullptr;
   constexpr int kOfTechnologicalResult = 0x10;
   VekBaseUnknown_var result;
   if (thread && (VekDrwThreadServices::GetLinkType(thread->element) & kOfTechnologicalResult) &&
@@ -622,6 +640,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
 
   Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
   if (existing) {
+    existing->isSeen = true;
     if (existing->isPublished || circle.radius <= existing->radius + tolerance_) return S_FALSE;
     Trace::DRWRSLT.TraPutLN(
         "VekDrwPartPostprocessor::ReplaceReference -----> On change la reference d'une CenterLine existante");
@@ -646,6 +665,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
   VekCreate notification(created, container_);
   events->Dispatch(notification);
   Add(CenterLine(created));
+  centerLines_.back().isSeen = true;
   created_.push_back(created);
   return S_OK;
 }
@@ -662,9 +682,10 @@ HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const Sho
     existing->element = nullptr;
     existing->radius = -1;
   }
-  if (const Thread* thread = FindThread(circle);
-      thread && std::abs(thread->radius - circle.radius) < tolerance_)
+  if (Thread* thread = FindThread(circle); thread && std::abs(thread->radius - circle.radius) < tolerance_) {
+    thread->isSeen = true;
     return S_FALSE;
+  }
 
   Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneCenterLine -----> On cree une CenterLine ");
   Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
@@ -675,5 +696,6 @@ HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const Sho
   if (!created) return E_FAIL;
   SetThreadQuadrant(created, circle.isHidden);
   Add(Thread(created));
+  threads_.back().isSeen = true;
   return S_OK;
 }

@@ -51,6 +51,7 @@ class VekDrwPartPostprocessor {
     double radius = -1;        // below 0: it has no place
     double reach = 0;          // radius of the largest circle around it that has no center line of its own
     bool isPublished = false;  // by a 3D source: not ours to change
+    bool isSeen = false;       // what it stands for, in this update
     // What the model says now of an element of an earlier update.
     enum State { kOpen, kConfirmed, kRemoved };
     State state = kOpen;
@@ -120,6 +121,8 @@ class VekDrwPartPostprocessor {
   void DropUnconfirmedThreads();
   void CreateThreadsOfBody(const ShownBody& body);
   void FitAxesOfThreads();
+  template <class Mark>
+  void RemoveUnseen(std::vector<Mark>& marks);
 
   VekIView_var view_;
   VekIHlrView_var generated_;

@@ -17,6 +17,14 @@
 
 using Services = VekDrwAxlCtrlThdServices;
 
+bool LivesAsLongAsItsSource(const VekIView_var& view, VekBaseUnknown* element) {
+  const VekIDftGenSymbolicRepresentationTable_var table = FindViewFeature(view);
+  VekIDftGenSymbolicRepresentation_var symbol;
+  int type = 0;
+  return table && SUCCEEDED(table->GetSymbolicRepresentationFromElement(element, symbol.Receive())) &&
+         symbol && SUCCEEDED(symbol->GetSRType(&type)) && type == VekDftGenSRType::kPermanent;
+}
+
 void RemovePublished(const VekIView_var& view, VekBaseUnknown* element) {
   const VekIDftGenSymbolicRepresentationTable_var table = FindViewFeature(view);
   VekIDftGenSymbolicRepresentation_var symbol;

@@ -7,6 +7,9 @@
 // ask.
 void RemovePublished(const VekIView_var& view, VekBaseUnknown* element);
 
+// Whether its source publishes it once, and not with each update.
+bool LivesAsLongAsItsSource(const VekIView_var& view, VekBaseUnknown* element);
+
 // Published axis and center lines take the place of those that the view drew there by itself. Only those
 // count that changed after this stamp of the view.
 void ReplaceOwnLines(const VekIView_var& view, int stamp);

@@ -364,7 +364,10 @@ HRESULT VekEarlyGenItemExt::GetPropertyFrom3D(VekVisPropertyType type, VekVisPro
   VekBody_var body;
   GetPersistentProvBody(body, 0, 0);
   VekIDftLinkableObject_var instance = VekDrwItemAdpt::GetRepInstance();
-  if (GetTypeDoc() == 0) return view->FindPropertyFrom3DGeom(nullptr, body, instance, type, values);
+  // Items that were read from a file don't know the kind of their document, but find their cells in it.
+  if (GetTypeDoc() == Data::kUnknown &&
+      (!persistent_ || !(persistent_->GetNbFaces() + persistent_->GetNbEdges())))
+    return view->FindPropertyFrom3DGeom(nullptr, body, instance, type, values);
   if (!persistent_) return E_UNEXPECTED;
 
   // Colours and, for want of an edge, layers come from the face that looks towards the eye; all else from the

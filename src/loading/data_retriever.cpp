@@ -68,13 +68,27 @@ void VekDrwGenDataRetriever::CheckContext() const {
         "to the GenViewLinks");
 }
 
+void VekDrwGenDataRetriever::NoteIfElsewhere(VekIDftLinkableObject& link) {
+  const VekIPrdObject_var root = link.GetRootProduct();
+  VekBaseUnknown_var first, other;
+  if (!root || root == rootProduct_ ||
+      FAILED(rootProduct_->GetReference(VekBaseUnknown::ClassId(), first.ReceiveAny())) ||
+      FAILED(root->GetReference(VekBaseUnknown::ClassId(), other.ReceiveAny())) || first == other)
+    return;
+  const VekUnicodeString name = GetAliasOf(root);
+  if (!elsewhere_.Locate(name)) elsewhere_.Append(name);
+}
+
 // That of the first link that has one: a filter's, a scene's or a product's.
 void VekDrwGenDataRetriever::ReadRootProduct() {
   for (const VekIDftLinkableObject_var& link : linkedObjects_) {
     VekBaseUnknown_var pointed = link->GetLinkedObject(1);
     VekIPLMState_var scene = pointed;
     if (scene) scene_ = scene;
-    if (rootProduct_) continue;
+    if (rootProduct_) {
+      NoteIfElsewhere(*link);
+      continue;
+    }
     if (VekIWSPPVS_var filter = pointed)
       VekDftGenPVSServices::GetPVSFilteredRoot(filter, rootProduct_);
     else if (scene)

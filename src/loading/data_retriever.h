@@ -62,6 +62,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   // Names of the representations whose file cannot be found, and of those whose mesh is damaged, each once.
   const VekListValVekUnicodeString& GetMissing() const { return missing_; }
   const VekListValVekUnicodeString& GetUnreadable() const { return unreadable_; }
+  // Names of linked products that the view leaves out: it shows what stands in one root.
+  const VekListValVekUnicodeString& GetElsewhere() const { return elsewhere_; }
   static void PrepareModelsForBoolean(const std::vector<VekDocumentInstance*>& instances);
   // The link may be null. S_FALSE without a view.
   HRESULT GetBodyGenerationOptions(VekBaseUnknown* object, Path path, VekIDftLinkableObject* link,
@@ -143,6 +145,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
                           VekDrwSelectiveLoadingItem& item);
   void GenerateItems();
   void ExcludeItems();
+  void NoteIfElsewhere(VekIDftLinkableObject& link);
   void NoteIfMissing(VekBaseUnknown* object);
   static void NoteName(VekBaseUnknown* representation, VekListValVekUnicodeString& names);
   void AskClientApplications();
@@ -235,7 +238,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   DocumentInstances instances_;
   std::vector<VekIDftPublicGenRequest_var> publicRequests_;  // that made geometry for this computation only
   Requests requestsWithMatrix_;
-  VekListValVekUnicodeString missing_, unreadable_;
+  VekListValVekUnicodeString missing_, unreadable_, elsewhere_;
   VekHandle<VekSupport> boxSupport_;
   VekHandle<Vek3DBoundingBoxRender> boxRender_;
 };

@@ -1,5 +1,7 @@
 // What the user did to areas: each update generates them again.
 #include "mapping/mapping_table.h"
+#include "platform/drafting/broken_view.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
@@ -9,12 +11,27 @@ void VekGenItemMappingTable::ForgetAreas() {
   areas_.reset();
   elementsOfAreas_.reset();
 }
+// A break moves everything behind it: what the user changed is known by where it would lie without one. An
+// area never runs across a break, so its middle tells the way for all of it.
+static Contours Unbreak(Contours contours, const VekIView_var& view) {
+  VekMathBox2D box;
+  for (const VekMathPoint2D& point : contours.front()) box.AddPoint(point);
+  const VekMathPoint2D middle = box.GetLow() + (box.GetHigh() - box.GetLow()) * 0.5;
+  VekMathPoint2D unbroken;
+  if (FAILED(GetPointInUnbreakView(view, middle, unbroken))) return contours;
+  for (std::vector<VekMathPoint2D>& contour : contours)
+    for (VekMathPoint2D& point : contour) point = point + (unbroken - middle);
+  return contours;
+}
+
 VekPartAreas& VekGenItemMappingTable::AreasOf(const VekIDftLinkableObject_var& place) {
   if (!areas_) {
     areas_.emplace();
+    const VekReadBreaksOnce breaks(View());
     for (const VekIDrawShape_var area : ViewFeature()->GetShapeList()) {
       VekIDftLinkableObject_var own;
-      if (area && SUCCEEDED(area->GetLinkOccurrence(own.Receive()))) areas_->FindOrAdd(own).Add(area);
+      if (area && SUCCEEDED(area->GetLinkOccurrence(own.Receive())))
+        areas_->FindOrAdd(own).Add({area, Unbreak(ReadContours(*area), View())});
     }
   }
   return areas_->FindOrAdd(place);
@@ -69,7 +86,7 @@ VekISpecObject_var VekGenItemMappingTable::CreateElementOfArea(const VekIDrawSha
                                                                const VekIDftLinkableObject_var& place) {
   constexpr unsigned char kPlain = 0;
   const VekIGenerSpec_var parameters = View();
-  const Contours contours = ReadContours(*area);
+  const Contours drawn = ReadContours(*area), contours = Unbreak(drawn, View());
   const VekISpecObject_var made = NewElement("LigthGenItemMappingElt");
   const VekGenItemMappingElt2_var element = made;
   if (!element) return nullptr;
@@ -77,7 +94,7 @@ VekISpecObject_var VekGenItemMappingTable::CreateElementOfArea(const VekIDrawSha
   VekPartAreas& part = AreasOf(place);
   if (!part.HasLines()) part.SetLines(FindLinesAt(place));
   VekBody_var body;
-  VekListPtrVekFace faces = part.FindFacesAround(contours.front(), body);
+  VekListPtrVekFace faces = part.FindFacesAround(drawn.front(), body);
   VekFace* shown = FindFace(body, VekIAreaOfFace_var(area)->GetFaceTag());
   if (shown) {
     faces.InsertAt(1, shown);

@@ -54,7 +54,7 @@ void VekGenItemMappingElt2::ForgetCells() {
   vertex_ = nullptr;
   held_.clear();
   lostCells_ = 0;
-  isFirstLost_ = false;
+  isFirstLost_ = isFileMissing_ = false;
 }
 HRESULT VekGenItemMappingElt2::ResetCache() {
   ForgetCells();
@@ -140,7 +140,10 @@ VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
     int status = VekDfsLinkStatus::kOther;
     VekIDftLinkableObject_var link = Resolve(kGeometry, i, &status);
     if (link && AddCellsOf(*link)) continue;
-    if (!link && status == VekDfsLinkStatus::kComponentMissing) return Links::kFileMissing;
+    if (!link && status == VekDfsLinkStatus::kComponentMissing) {
+      isFileMissing_ = true;
+      return Links::kFileMissing;
+    }
     found = Links::kBroken;
     ++lostCells_;
     isFirstLost_ |= i == 1;
@@ -183,6 +186,10 @@ VekListPtrVekFace VekGenItemMappingElt2::GetProvSingleFaces() {
   return Join(groups);
 }
 
+bool VekGenItemMappingElt2::IsFileMissing() {
+  EnsureProvenance();
+  return isFileMissing_;
+}
 int VekGenItemMappingElt2::CountLostCells() {
   EnsureProvenance();
   return lostCells_;

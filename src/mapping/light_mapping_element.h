@@ -64,6 +64,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   // Groups of two faces and more, and the faces that stand alone.
   VekFaceGroups GetProvFacesGroup();
   VekListPtrVekFace GetProvSingleFaces();
+  // It may come back with all that the item comes from.
+  bool IsFileMissing();
   // Those that the model has no longer.
   int CountLostCells();
   VekIDftLinkableObject_var GetRepOccurrence();
@@ -164,7 +166,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   int flags_ = kUnread;
   bool computed_ = false;
   int lostCells_ = 0;
-  bool isFirstLost_ = false;
+  bool isFirstLost_ = false, isFileMissing_ = false;
   std::vector<VekBaseUnknown_var> held_;  // keeps the cells below alive
   VekFaceGroups faceGroups_;
   VekEdgeGroups edgeGroups_;

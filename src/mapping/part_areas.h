@@ -10,19 +10,21 @@
 
 class VekPartAreas {
  public:
+  // Its contours lie as they would without breaks.
   struct Area {
     VekIDrawShape_var shape;
     Contours contours;
   };
 
-  void Add(const VekIDrawShape_var& shape) { areas_.push_back({shape, ReadContours(*shape)}); }
+  void Add(Area area) { areas_.push_back(std::move(area)); }
   // Those that are still there, after the last one was added.
   std::vector<const Area*> FindNear(const VekMathBox2D& box);
 
   // All of the part's. Needed before faces are asked for.
   void SetLines(const VekListValVekIDrawItem_var& lines);
   bool HasLines() const { return lineTree_.has_value(); }
-  // The faces whose lines bound an area, and their body. A few are enough to know when it is gone.
+  // The faces whose lines bound an area where it is drawn, and their body. A few are enough to know when it
+  // is gone.
   VekListPtrVekFace FindFacesAround(const std::vector<VekMathPoint2D>& outline, VekBody_var& body) const;
 
  private:

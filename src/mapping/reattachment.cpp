@@ -307,7 +307,7 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
   record->RenewTags();
   RasterLines::Lines found = lines.Find(*record);
   // What the model or the view still has may be seen again later.
-  const bool mayComeBack = record->GetNamedCell() || record->IsOfOperator();
+  const bool mayComeBack = record->GetNamedCell() || record->IsOfOperator() || record->IsFileMissing();
   const VekIDftLinkableObject_var place = record->GetRepOccurrence();
   unsigned body = 0, cell = 0;
   if (found.empty() && !mayComeBack && HasTags(*record, body, cell) &&

@@ -51,6 +51,14 @@ static HRESULT CutOnce(CuttingTool& tool, VekPolyBody* body, bool keepsInside,
   return answer;
 }
 
+// Files often bring solids inside out. The cut would take them for holes in all that is around them.
+static void TurnRightSideOut(VekPolyBody* mesh) {
+  int openEdges = 0;
+  if (SUCCEEDED(VekPolyBodyIsClosed::IsBodyClosed(mesh, openEdges)) && openEdges == 0 &&
+      VekPolyBodySolidOrientationChecker(VekGetDefaultTolerance()).Run(mesh, 2) == 1)
+    VekPolyBodyFlipTrianglesOper(mesh).Run();
+}
+
 // Meshes often have gaps: one that cannot be cut is repaired, more boldly each time. Null when nothing is
 // left.
 static VekHandle<VekPolyBody> CutMesh(CuttingTool& tool, VekDrwPolyBody& body, bool keepsInside,
@@ -58,6 +66,7 @@ static VekHandle<VekPolyBody> CutMesh(CuttingTool& tool, VekDrwPolyBody& body, b
   constexpr int kAttempts = 4;
   const VekDrwPolyBodyJournal_var earlier = journal;
   VekHandle<VekPolyBody> operand = body.GetPolyBody(), result;
+  if (!earlier) TurnRightSideOut(operand);
   PolyBodyCorrections corrections;
   double tolerance = -1;
   int openEdges = -1;

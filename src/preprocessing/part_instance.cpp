@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "interfaces/generated_view.h"
 #include "platform/drafting/generation_buffers.h"
@@ -32,8 +34,28 @@ VekPartInstance::VekPartInstance(const VekBaseUnknown_var& part, const VekBaseUn
   if (partContainer_) SetContainer(partContainer_->GetGeometricContainer());
 }
 
+// Points of threads lead to bodies that were made for the view. They stay until it is computed anew, or the
+// part is saved.
+static std::unordered_map<const VekBaseUnknown*, std::vector<VekBaseUnknown_WR>>& KeptThreads() {
+  static auto& kept = *new std::unordered_map<const VekBaseUnknown*, std::vector<VekBaseUnknown_WR>>;
+  return kept;
+}
+static void RemoveKeptThreads(const VekBaseUnknown* view) {
+  const auto kept = KeptThreads().extract(view);
+  if (kept.empty()) return;
+  for (const VekBaseUnknown_WR& known : kept.mapped())
+    if (const VekBody_var body = known.Get(); body && !body->IsNull()) body->remove(0);
+}
+
 VekPartInstance::~VekPartInstance() {
-  RemoveCreatedBodies(!keepsThreadBodies_);
+  if (threadsAreKeptFor_)
+    for (const VekBody_var& body : created_) {
+      constexpr int kLetGo = 1;
+      if (body->IsNull()) continue;
+      body->SetState(kLetGo);
+      KeptThreads()[threadsAreKeptFor_].emplace_back(body);
+    }
+  RemoveCreatedBodies(!threadsAreKeptFor_);
 }
 
 // ---- Threads ----
@@ -83,7 +105,7 @@ VekPartInstance::Threads::Threads(VekPartInstance& part, ThreadPreparation& prep
     views->Add(0, view);
     context_->SetViews(views);
     int keeps = 0;
-    if (SUCCEEDED(view->GetWireframeModeB(&keeps)) && keeps == 1) part.keepsThreadBodies_ = true;
+    if (SUCCEEDED(view->GetWireframeModeB(&keeps)) && keeps == 1) part.threadsAreKeptFor_ = view->GetImpl(0);
   }
   context_->Transform(part.GetTransformation());
   SetViewVersion();
@@ -176,6 +198,8 @@ std::shared_ptr<VekDrwSolStruct> VekPartInstance::Threads::AddRecord(VekBody* bo
   record->LinkableFeature = request_;
   record->JournalList.emplace();
   record->Flags = like.Flags;
+  record->RequestInfo = like.RequestInfo;
+  record->ResultInfo = like.ResultInfo;
   record->BodyClass = bodyClass;
   part_.AddSolid(record);
   return record;
@@ -283,6 +307,9 @@ static std::vector<double> DescribeThreads(const VekPartInstance& part,
 }
 
 void VekPartInstance::PrepareThreads(ThreadPreparation& preparation) {
+  if (const VekIHlrView_var view = FindViewFeature(preparation.view);
+      view && !std::exchange(preparation.hasBegun, true))
+    RemoveKeptThreads(view->GetImpl(0));
   const std::vector<double> key = DescribeThreads(*this, preparation);
   if (auto known = preparation.known.find(key); known != preparation.known.end()) {
     for (const auto& record : known->second.records) AddSolid(std::make_shared<VekDrwSolStruct>(*record));

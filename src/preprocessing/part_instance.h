@@ -30,6 +30,7 @@ struct ThreadPreparation {
     std::vector<VekBody_var> simplifiedBodies;
   };
   std::map<std::vector<double>, OfPart> known;
+  bool hasBegun = false;  // what the last update left is gone
 };
 
 class VekPartInstance : public VekDocumentInstance {
@@ -50,5 +51,6 @@ class VekPartInstance : public VekDocumentInstance {
   class Threads;
 
   VekIPrtContainer_var partContainer_;
-  bool unfolded_ = false, keepsThreadBodies_ = false;
+  bool unfolded_ = false;
+  const VekBaseUnknown* threadsAreKeptFor_ = nullptr;  // the view whose points lead to their bodies
 };

@@ -25,6 +25,22 @@ class VekDbgViewError : public VekError {
   virtual bool PanelAllowed() const { return true; }
   virtual void SetPanelAllowed(bool allowed) {}
 
+  // Hooks for those who want to stop at an error while they develop: nothing is shown, and all goes on.
+  VekDbgViewError* Self() { return this; }
+  bool ShowDebugPanel() const { return false; }
+  static bool DbgNotif(const char* file, int line, const VekUnicodeString& text, VekError* error) {
+    return false;
+  }
+  static bool ErrBreak(const char* file, int line, VekDbgViewError* viewError, const VekUnicodeString& text,
+                       VekError* error) {
+    return false;
+  }
+  static int NotifyBreak(const VekUnicodeString& text, const VekUnicodeString& title) { return kGoOn; }
+  static int NotifyBreak(const VekUnicodeString& text, const VekUnicodeString& title, const char* file,
+                         int line) {
+    return kGoOn;
+  }
+
   // Of the whole process.
   static bool GlobalPanels() { return globalPanels_; }
   static void SetGlobalPanels(bool on) { globalPanels_ = on; }
@@ -32,6 +48,7 @@ class VekDbgViewError : public VekError {
   static void SetWarningPanels(bool on) { warningPanels_ = on; }
 
  private:
+  static constexpr int kGoOn = 1;
   static bool globalPanels_, warningPanels_;
 };
 

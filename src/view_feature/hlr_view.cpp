@@ -48,6 +48,7 @@ void VekHlrView::RemovePrivateData() {
     events->Dispatch(notification);
   }
   RemoveHashTable(1);
+  properties_.ForgetProducts();
   links_.Forget();
   results_.Forget();
   placements_.Forget();
@@ -144,7 +145,7 @@ HRESULT VekHlrView::RemoveConnection() {
 // ---- Update ----
 
 int VekHlrView::Build() {
-  return BuildView({GetImpl(0), results_, links_, provenance_, style_, status_, errors_});
+  return BuildView({GetImpl(0), results_, links_, provenance_, style_, properties_, status_, errors_});
 }
 
 int VekHlrView::Update(const VekBaseUnknown_var& context) {

@@ -1,5 +1,6 @@
 #include "view_feature/properties_from_3d.h"
 
+#include "links/scanned_tree.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
@@ -69,18 +70,58 @@ bool ReadKey(const VekDrawEdgeProv& key, VekVisPropertyType type, VekVisProperti
 
 // ---- Whether the view inherits anything ----
 
+void PropertiesFrom3D::BeginComputation() {
+  constexpr int kFew = 10;
+  products_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekRepInstanceProv,
+                                                       VekDrawEdgeProv::CompareVekRepInstanceProv, kFew);
+  Forget();
+}
+void PropertiesFrom3D::ForgetProducts() {
+  products_.reset();
+  Forget();
+}
+
 HRESULT PropertiesFrom3D::KeepProduct(const VekIDftLinkableObject_var& representation,
                                       const VekVisPropertiesValues* values) {
   if (!representation || !values) return E_INVALIDARG;
   VekBaseUnknown_var occurrence = VekOccurrenceOf(representation);
   if (!occurrence) return E_FAIL;
-  if (!products_)
-    products_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekRepInstanceProv,
-                                                         VekDrawEdgeProv::CompareVekRepInstanceProv, 10);
+  if (!products_) BeginComputation();
   bool isNew = false;
   VekDrawEdgeProv& key = products_->FindOrAdd(occurrence, &isNew);
   if (isNew) Keep(*values, GenVersionOf(&viewFeature_, -1), key);
   return S_OK;
+}
+
+// After undo, or when the drawing was opened again: the places of the products tell what an update would
+// find.
+void PropertiesFrom3D::AskProducts(const VekEdgeProvenanceTable& instances) {
+  BeginComputation();
+  const VekIHlrView_var feature = &viewFeature_;
+  VekIDftGenViewLinks_var links;
+  VekIUnknownList_var scenes;
+  VekIPLMState_var scene;
+  if (SUCCEEDED(feature->GetViewLinks(links.Receive())) &&
+      SUCCEEDED(links->GetPositiveLinks(VekIPLMState::ClassId(), scenes.Receive())))
+    scenes->Item(0, VekIPLMState::ClassId(), scene.ReceiveAny());
+  VekHandle<VekDftGenUpdateBufferTreeImpl> tree;
+  for (int i = 0; i < instances.Size(); ++i) {
+    const VekListValVekIDrawItem_var items = instances.Get(i)->Items().ToList();
+    VekIDftLinkableObject_var place;
+    VekListValVekIPrdObject_var path;
+    if (!items.Size() || FAILED(items[1]->GetRepInstance(place.Receive())) || !place ||
+        FAILED(place->GetPathOfInstances(path)))
+      continue;
+    if (const VekIPrdObject_var representation = place->GetRepInstance()) path.Append(representation);
+    if (!tree) {
+      tree = new VekDftGenUpdateBufferTreeImpl(place->GetRootProduct(), nullptr, feature, scene);
+      tree->InitGraphicalPropertiesServices();
+    }
+    VekIDftGenUpdateBufferNode_var node;
+    VekVisPropertiesValues looks;
+    if (SUCCEEDED(tree->InsertPath(path, node)) && SUCCEEDED(node->GetVisProperties(looks)))
+      KeepProduct(place, &looks);
+  }
 }
 
 static bool StyleInherits(VekIDftGenParamAccess* access) {
@@ -140,15 +181,15 @@ HRESULT PropertiesFrom3D::Decide(bool followsStyle) {
   provenance_.BuildInstances();
   instances = provenance_.GetInstances();
   if (!instances || !instances->Size()) return E_FAIL;
+  if (!products_) AskProducts(*instances);
   state_ = kInherits;
-  for (int i = 0; products_ && i < instances->Size(); ++i)
+  for (int i = 0; i < instances->Size(); ++i)
     if (VekDrawEdgeProv* product = products_->Find(instances->Get(i)->KeyObject()))
       CopyProperties(*product, *instances->Get(i));
   return S_OK;
 }
 
 void PropertiesFrom3D::Release() {
-  products_.reset();
   if (state_ == kInherits)
     for (VekEdgeProvenanceTable* table : {provenance_.GetInstances(), provenance_.GetGeometry()})
       for (int i = 0; table && i < table->Size(); ++i) table->Get(i)->ResetProperties();

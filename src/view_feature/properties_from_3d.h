@@ -15,6 +15,8 @@ class PropertiesFrom3D {
   PropertiesFrom3D(VekISpecObject& viewFeature, ProvenanceIndex& provenance)
       : viewFeature_(viewFeature), provenance_(provenance) {}
 
+  // A computation tells anew what the products hand down: nothing so far.
+  void BeginComputation();
   // What a product or representation hands down to all that it shows. The first properties of one count.
   HRESULT KeepProduct(const VekIDftLinkableObject_var& representation, const VekVisPropertiesValues* values);
 
@@ -22,8 +24,10 @@ class PropertiesFrom3D {
   HRESULT Decide(bool followsStyle);
   // After the tables were dropped, or the view's parameters changed.
   void Forget() { state_ = kUndecided; }
-  // Also what is known of products and cells.
+  // Also what was read of cells. That of products stays: the view shows it until it is computed anew.
   void Release();
+  // The result is another one, and was not computed just now: the products will be asked.
+  void ForgetProducts();
 
   HRESULT Find(VekCell* cell, const VekBody_var& body, const VekIDftLinkableObject_var& representation,
                VekVisPropertyType type, VekVisPropertiesValues& values);
@@ -33,6 +37,7 @@ class PropertiesFrom3D {
  private:
   enum State { kUndecided, kInherits, kRefused };
   bool Inherits(bool followsStyle);
+  void AskProducts(const VekEdgeProvenanceTable& instances);
   HRESULT ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell,
                              VekVisPropertyType type, VekVisPropertiesValues& values);
   HRESULT ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key, VekVisPropertyType type,
@@ -40,6 +45,6 @@ class PropertiesFrom3D {
 
   VekISpecObject& viewFeature_;
   ProvenanceIndex& provenance_;
-  std::unique_ptr<VekEdgeProvenanceTable> products_;
+  std::unique_ptr<VekEdgeProvenanceTable> products_;  // null: nobody has told yet
   State state_ = kUndecided;
 };

@@ -1,5 +1,6 @@
 #include "view_feature/provenance_index.h"
 
+#include <functional>
 #include <unordered_set>
 
 #include "early_items/edge_item.h"
@@ -173,9 +174,8 @@ HRESULT ProvenanceIndex::BuildInstances() {
   return S_OK;
 }
 
-// The geometry in which the items of one representation find their faces and edges again; null when it cannot
-// be had.
-static VekGeoFactory_var LoadedGeometryOf(VekBaseUnknown* occurrence) {
+// In which the items of one representation find their faces and edges again; null when it cannot be had.
+static VekDocument* LoadedDocumentOf(VekBaseUnknown* occurrence) {
   PLMIOmbVirtualObjectDescriptor_var descriptor = occurrence;
   VekBaseUnknown_var instance, data;
   if (!descriptor || FAILED(descriptor->GetRepInstance(instance.Receive()))) return nullptr;
@@ -183,16 +183,27 @@ static VekGeoFactory_var LoadedGeometryOf(VekBaseUnknown* occurrence) {
     VekDftRepManagementToolbox::GetRepresentationReferenceData(VekIPrdRepInstance_var(instance),
                                                                data.Receive());
     VekILinkableObject_var linkable = data;
-    VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
-    if (!document || !(document->IsAKindOf("VekPart") || document->IsAKindOf("VekShape"))) return nullptr;
-    VekIContainerOfDocument_var containers = document;
-    return containers ? VekGeoFactory_var(containers->GetResultContainer()) : nullptr;
+    return linkable ? linkable->GetDocument() : nullptr;
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN(
         "GEN_DRW_ERR : VekHlrView::_InitializeZulProvenanceBuffers -----> catch error, there is no document "
         "for the pointed rep");
     return nullptr;
   }
+}
+
+// How items read their cells from the document of their part. Nothing when it holds none.
+static std::function<void(VekIDrawItem&)> ReaderOfCells(VekDocument* document) {
+  if (!document) return {};
+  if (IsOlderModel(*document))
+    return [document, container = GetRootContainerOf(document)](VekIDrawItem& item) {
+      item.InitProvFaces(document, container);
+    };
+  const VekGeoFactory_var factory = document->IsAKindOf("VekPart") || document->IsAKindOf("VekShape")
+                                        ? GetFactoryOf(document)
+                                        : VekGeoFactory_var();
+  if (!factory) return {};
+  return [factory](VekIDrawItem& item) { item.InitProvFaces(factory); };
 }
 
 HRESULT ProvenanceIndex::BuildGeometry() {
@@ -217,11 +228,11 @@ HRESULT ProvenanceIndex::BuildGeometry() {
   } filling{*this};
   for (int i = 0; i < instances_->Size(); ++i) {
     VekDrawEdgeProv& instance = *instances_->Get(i);
-    VekGeoFactory_var factory =
-        instance.Items().Size() ? LoadedGeometryOf(instance.KeyObject()) : VekGeoFactory_var();
-    if (!factory) continue;
+    if (!instance.Items().Size()) continue;
+    const auto readCells = ReaderOfCells(LoadedDocumentOf(instance.KeyObject()));
+    if (!readCells) continue;
     for (const VekIDrawItem_var& item : instance.Items().ToList()) {
-      item->InitProvFaces(factory);
+      readCells(*item);
       for (Source source : {Source::kPersistentBody, Source::kPersistentGeometry, Source::kTemporaryBody,
                             Source::kTemporaryGeometry})
         Add(source, item);

@@ -30,6 +30,7 @@
 #include "view_feature/gen_version.h"
 #include "view_feature/gener_spec.h"
 #include "view_feature/pattern_tables.h"
+#include "view_feature/properties_from_3d.h"
 #include "view_feature/provenance_index.h"
 #include "view_feature/result_lists.h"
 #include "view_feature/up_to_date.h"
@@ -190,6 +191,7 @@ void ViewUpdate::EmptyResult() {
       infos->RemoveLegacyGenericInfos();
     }
     view_.feature->RemovePrivateData();
+    view_.properties.BeginComputation();
     fields.Unset("GeneratedGeometry");
     DeleteOldProvenance(infos);
     VekIDrwSubscriber_var changes = changes_;

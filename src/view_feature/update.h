@@ -6,6 +6,7 @@
 
 class ExternalLinks;
 class FollowedStyle;
+class PropertiesFrom3D;
 class ProvenanceIndex;
 class ResultLists;
 class UpdateErrors;
@@ -18,6 +19,7 @@ struct UpdatedView {
   ExternalLinks& links;
   ProvenanceIndex& provenance;
   FollowedStyle& style;
+  PropertiesFrom3D& properties;
   UpdateStatus& status;
   UpdateErrors& errors;
 };

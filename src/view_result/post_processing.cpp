@@ -1,4 +1,5 @@
 #include "dressup/chain_lines.h"
+#include "dressup/earlier_lines.h"
 #include "dressup/part_postprocessor.h"
 #include "dressup/published_elements.h"
 #include "dressup/section_front.h"
@@ -61,8 +62,7 @@ static bool RenewsAnnotations(const VekIView_var& view, const VekIDftGenView_var
 }
 
 // What was drawn for the old result only.
-static void RemoveNonUpdatableElements(const VekIView_var& view, VekBaseUnknown* feature) {
-  const bool renewsAnnotations = RenewsAnnotations(view, feature);
+static void RemoveNonUpdatableElements(const VekIView_var& view, bool renewsAnnotations) {
   VekListValVekBaseUnknown_var elements;
   view->ListElements(VekBaseUnknown::ClassId(), elements);
   for (const VekBaseUnknown_var& element : elements) {
@@ -102,7 +102,11 @@ static void SpareWholeParts(const ViewRun& run) {
 
 // False when there are none.
 static bool GenerateSymbolicRepresentations(const ViewRun& run) {
-  if (!run.retriever || !run.retriever->GetRequestsWithMatrix().Size()) return false;
+  if (!run.retriever) return false;
+  if (!run.retriever->GetRequestsWithMatrix().Size()) {
+    EarlierLines::Of(run.view)->RemoveLeftOver();
+    return false;
+  }
   VekIDftGenView_var view = VekBaseUnknown_var(run.feature.Get());
   VekHandle<VekDrwSRGenerator> generator = new VekDrwSRGenerator(run.links, view, run.context);
   generator->AddSR(run.threads.threadTops);
@@ -123,11 +127,11 @@ static void WarnOfEmptyView(const ViewRun& run) {
   run.Warn(warning);
 }
 
-// There are no lines to which anything could belong.
+// There are no lines to which anything could belong. Copied notes stay: nobody copies them for a picture.
 static void PostProcessPicture(const ViewRun& run) {
   constexpr int kAllKinds = -1;
   VekDrwPartPostprocessor(run.view, run.request).DeleteGeneratedDressUps(kAllKinds, false);
-  RemoveNonUpdatableElements(run.view, run.feature);
+  RemoveNonUpdatableElements(run.view, false);
 }
 
 void PostProcess(ViewRun& run) {
@@ -136,7 +140,7 @@ void PostProcess(ViewRun& run) {
   const VekReadBreaksOnce breaks(run.view);
   run.lists->StartPostProcessing();
   GenerateAxisAndCenterLines(run);
-  RemoveNonUpdatableElements(run.view, run.feature);
+  RemoveNonUpdatableElements(run.view, RenewsAnnotations(run.view, run.feature));
   VekDrwPartPostprocessor(run.view, run.request).UpdateDimensionStates();
   SpareWholeParts(run);
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);

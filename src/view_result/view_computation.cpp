@@ -170,6 +170,7 @@ static void RetrieveBodies(ViewRun& run) {
   if (!run.retriever) return;
   WarnOf(run.retriever->GetUnreadable(), "DamagedMeshWarning", run.feature);
   if (!isFetched) return;
+  WarnOf(run.retriever->GetElsewhere(), "OtherProductWarning", run.feature);
   WarnOf(run.retriever->GetMissing(), "Load3DSpecKOComponentWarning", run.feature);
   bool isIncomplete = false;
   const VekMathBox box = run.retriever->GetBoundingBox(&isIncomplete);

@@ -4,6 +4,7 @@
 
 #include "interfaces/operator_place.h"
 #include "links/view_links_toolbox.h"
+#include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/generation_spec.h"
@@ -242,6 +243,28 @@ void MoveOrigin(const VekIView_var& view, const VekMathPoint& origin,
     if (other) other->CopyAxisSystem(axes);
 }
 
+// What the user wrote beside the model turns along with the view, and keeps its place there. By itself a view
+// would hold it at its place in space, which may come to lie edge-on.
+class PlacesOfNotes {
+ public:
+  void Remember(const VekIView_var& view) {
+    VekListValVekBaseUnknown_var tied, free;
+    view->GetAnnotations(tied, free);
+    for (const VekIDrwAnnotation_var note : free)
+      if (double x = 0, y = 0; note && SUCCEEDED(note->GetPosition(x, y))) places_.push_back({note, x, y});
+  }
+  void Restore() const {
+    for (const Place& place : places_) place.note->SetPosition(place.x, place.y);
+  }
+
+ private:
+  struct Place {
+    VekIDrwAnnotation_var note;
+    double x, y;
+  };
+  std::vector<Place> places_;
+};
+
 void TurnWithDependents(const VekIView_var& view, const VekMathPlane& plane) {
   const VekMathTransformation motion =
       ComputePlaneMotion(VekIGenerSpec_var(view)->GetProjectionPlane(), plane);
@@ -252,9 +275,13 @@ void TurnWithDependents(const VekIView_var& view, const VekMathPlane& plane) {
       led.push_back(dependent);
     else
       Mark(dependent);
+  PlacesOfNotes notes;
+  notes.Remember(view);
+  for (const VekIView_var& dependent : led) notes.Remember(dependent);
   MoveOrigin(view, plane.GetOrigin(), led);
   TurnView(view, motion);
   for (const VekIView_var& dependent : led) TurnView(dependent, motion);
+  notes.Restore();
 }
 
 void MarkWithDependents(const VekIView_var& view) {

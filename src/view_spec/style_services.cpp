@@ -1,5 +1,6 @@
 #include "view_spec/style_services.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "platform/drafting/links.h"
@@ -97,6 +98,12 @@ HRESULT VekDftGVSModelerServices::GetGVSManager(VekIDftGVSManager_var& manager, 
 }
 
 // The names listed are all that is accepted: a name from a drawing never becomes a path.
+static bool HasStyle(VekIDftGVSManager& manager, const VekUnicodeString& name) {
+  const auto embedded = manager.ListEmbededViewStyles();
+  return manager.ListExternalViewStyles().Locate(name) ||
+         std::any_of(embedded.begin(), embedded.end(),
+                     [&](const VekIDftGVSProperties_var style) { return style && style->GetName() == name; });
+}
 static VekIDftGVSProperties_var FindStyle(VekIDftGVSManager& manager, const VekUnicodeString& name) {
   for (const VekIDftGVSProperties_var style : manager.ListEmbededViewStyles())
     if (style && style->GetName() == name) return style;
@@ -129,6 +136,10 @@ HRESULT VekDftGVSModelerServices::Migrate(VekIDftGenView* view) {
       style->GetName().IsEmpty())
     return S_FALSE;
 
+  // Where the file of the style is missing, a later update finds it.
+  VekIDftGVSManager_var manager;
+  if (FAILED(GetGVSManager(manager, VekISpecObject_var(view))) || !HasStyle(*manager, style->GetName()))
+    return E_FAIL;
   VekIDftGenGVSOverloadAccess_var held;
   Overloads overloads;
   if (SUCCEEDED(access->GetGVSOverloadAccess(held, false))) overloads = ListOverloads(held);

@@ -49,8 +49,25 @@ std::array<int, count> Buffered(int life, const char* buffer, const Key& key, Fi
   return values;
 }
 
+// Of visible edges.
+int ReadStandardThickness(VekBaseUnknown* object) {
+  int thickness = 2;
+  VekIDftStandard_var standard;
+  if (SUCCEEDED(VekDftStandardToolbox::GetCurrentStandard(object, VekIDftStandard::ClassId(),
+                                                          standard.ReceiveAny())) &&
+      standard)
+    standard->GetInteger("View.Generation.ThicknessIndex", thickness);
+  return thickness;
+}
+
+// What a style does not name looks as it would without one.
 StyleVisualValues ReadStyle(VekBaseUnknown* viewFeature) {
+  constexpr int kSolidLine = 1, kDashed = 3, kThin = 1;
+  const int thickness = ReadStandardThickness(viewFeature);
   StyleVisualValues values{};
+  values.hidden = {kThin, kDashed, {}};
+  values.wireframe = values.visible = {thickness, kSolidLine, {}};
+  values.fillet = {kThin, kSolidLine, {}};
   VekIDftGenParamAccess_var access = viewFeature;
   if (!access || FAILED(access->SetViewForGVSAccess(VekIDftGenView_var(viewFeature)))) return values;
   auto says = [&](const char* key, const char* answer) {
@@ -62,13 +79,14 @@ StyleVisualValues ReadStyle(VekBaseUnknown* viewFeature) {
     return StyleVisualValues::Inherited{says((group + "Solid." + property).ConvertToChar(), "Yes"),
                                         says((group + "Wireframe." + property).ConvertToChar(), "Yes")};
   };
-  auto line = [&](const char* name) {
+  auto read = [&](const char* name, StyleVisualValues::Line& look) {
     const VekUnicodeString group = VekUnicodeString("ViewDressup.GeneratedGeometry.") + name;
-    StyleVisualValues::Line look{};
-    VekDftGVSToolbox::GetGVSAttribute(access, group + ".Thickness", look.thickness);
-    VekDftGVSToolbox::GetGVSAttribute(access, group + ".Linetype", look.lineType);
+    const StyleVisualValues::Line otherwise = look;
+    if (FAILED(VekDftGVSToolbox::GetGVSAttribute(access, group + ".Thickness", look.thickness)))
+      look.thickness = otherwise.thickness;
+    if (FAILED(VekDftGVSToolbox::GetGVSAttribute(access, group + ".Linetype", look.lineType)))
+      look.lineType = otherwise.lineType;
     VekDftGVSToolbox::GetGVSAttribute(access, group + ".Color", look.color);
-    return look;
   };
   values.filletsAreBoundaries = says("Generate.Fillets", "Boundaries");
   values.uses3DColors = says("Generate.Using3DColors", "Yes");
@@ -76,10 +94,10 @@ StyleVisualValues ReadStyle(VekBaseUnknown* viewFeature) {
   values.lineType = inherits("Linetype");
   values.color = inherits("Color");
   values.layer = inherits("Layer");
-  values.hidden = line("HiddenEdges");
-  values.wireframe = line("Wireframe");
-  values.visible = line("VividEdges");
-  values.fillet = line("Fillets");
+  read("HiddenEdges", values.hidden);
+  read("Wireframe", values.wireframe);
+  read("VividEdges", values.visible);
+  read("Fillets", values.fillet);
   return values;
 }
 
@@ -244,15 +262,8 @@ int VekEarlyGenItemExtIVisProperties::GetOfStandard(VekVisPropertiesValues& valu
     values.SetLineType(GetStandardLineType(showMode));
   } else if (propertyType == VekPropertyWidth) {
     const int index = Buffered<1>(VekDrwSheetRedrawBuffer, "DftStandardParam",
-                                  VekUnicodeString("View.Generation.ThicknessIndex"), [&] {
-                                    int thickness = 2;
-                                    VekIDftStandard_var standard;
-                                    if (SUCCEEDED(VekDftStandardToolbox::GetCurrentStandard(
-                                            GetImpl(0), VekIDftStandard::ClassId(), standard.ReceiveAny())) &&
-                                        standard)
-                                      standard->GetInteger("View.Generation.ThicknessIndex", thickness);
-                                    return std::array<int, 1>{thickness};
-                                  })[0];
+                                  VekUnicodeString("View.Generation.ThicknessIndex"),
+                                  [&] { return std::array<int, 1>{ReadStandardThickness(GetImpl(0))}; })[0];
     values.SetWidth(isHidden || (showMode != VekDrwZigZag && Item()->IsFromFillet()) ? 1 : index);
   } else {
     VekIDrwEltInView_var element = GetImpl(0);

@@ -5,6 +5,8 @@
 #include <gtest/gtest.h>
 
 #include "platform/annotation/texts.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/leaders.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_programming.h"
@@ -265,6 +267,66 @@ TEST(AnnotationViews, ScaleLayoutAndStandardAreThoseOfTheSource) {
   EXPECT_EQ(part.Make(source, none), E_FAIL);
   EXPECT_FALSE(none);
   EXPECT_EQ(part.sheet->GetViews().Size(), before);
+}
+
+static VekMathPoint2D PlaceOf(const VekIDrwText_var& text) {
+  double x = 0, y = 0;
+  text->GetPosition(x, y);
+  return {x, y};
+}
+static VekMathPoint2D TipOf(const VekIDrwText_var& text) {
+  VekListVal<VekMathPoint2D> points;
+  VekIDftElementWithLeader_var(text)->GetLeader(1)->GetPoints(points);
+  return points[points.Size()];
+}
+
+// They once came to lie in one line, edge-on.
+TEST(AnnotationViews, WhatTheUserWroteTurnsAlong) {
+  const AnnotatedPart part;
+  const VekIView_var source = part.Annotate(kFromAbove), view = part.Make(source);
+  const VekIDrwText_var own = VekIAnnBaseFactory_var(view)->CreateText(5, 70, "Mine");
+  for (const VekMathPlane& plane : {kFromTheFront, kFromAbove}) {
+    VekSetSketchPlane(source, plane);
+    VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+    EXPECT_LT(PlaceOf(own).DistanceTo({5, 70}), 1e-6);
+  }
+}
+
+TEST(AnnotationViews, CopiedNotesFollowBreaksAndStayOnPictures) {
+  const AnnotatedPart part;
+  const VekIView_var source = part.Annotate(kFromAbove);
+  VekIDrwLeader_var leader;
+  VekIAnnBaseFactory_var(source)->CreateTextWithLeader(0, 80, 70, "Tapped", leader.Receive());
+  VekListVal<VekMathPoint2D> points;
+  leader->GetPoints(points);
+  leader->SetPoint(points.Size() - 1, 72, 30);
+  const VekIView_var view = part.Make(source);
+  auto find = [&]() -> VekIDrwText_var {
+    for (const VekIDrwText_var& note : part.Notes(view)) {
+      VekUnicodeString text;
+      note->GetString(0, 0, text);
+      if (text == "Tapped") return note;
+    }
+    return nullptr;
+  };
+  EXPECT_LT(TipOf(find()).DistanceTo({72, 30}), 1e-6);
+  const VekIDftGenViewModification_var change = GenerationOf(view);
+  ASSERT_EQ(change->AddBreak({20, 0}, {50, 0}, 0, true, true), S_OK);
+  VekMathPoint2D broken;
+  GetPointInBrokenView(view, {72, 30}, broken);
+  EXPECT_LT(broken.GetX(), 50);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_LT(TipOf(find()).DistanceTo(broken), 1e-6);
+    EXPECT_NEAR(80 - PlaceOf(find()).GetX(), 72 - broken.GetX(), 1e-6);
+    VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+  }
+  change->RemoveBreakView(true);
+  EXPECT_LT(TipOf(find()).DistanceTo({72, 30}), 1e-6);
+
+  VekIGenerSpec_var(view)->SetGenerationMode(VekDrwRasterMode);
+  VekIGenerSpec_var(view)->SetRasterMode(3, true);
+  VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+  EXPECT_EQ(part.Notes(view).size(), 2u);
 }
 
 TEST(AnnotationViews, ReopenedDrawingsGoOnFollowing) {

@@ -1,4 +1,5 @@
 // Views that have lost something of what they show: they keep their picture, and say that it is not of today.
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "platform/annotation/annotation_views.h"
@@ -7,9 +8,14 @@
 #include "platform/drafting/view_programming.h"
 #include "platform/products/assembly.h"
 #include "platform/products/components.h"
+#include "platform/runtime/any.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/dump.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
+
+using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -35,6 +41,30 @@ TEST(LostSources, OneOfSeveralObjects) {
                 ->AddBreakoutFromPolygon({{0, 0}, {20, 0}, {20, 20}}, VekMathPlane(), true),
             1);
   EXPECT_EQ(CountLines(shown), both);
+}
+
+TEST(LostSources, ASecondProductIsNamed) {
+  const Assembly a, b;
+  VekIAlias_var(b.root)->SetAlias("Other");
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+  const ChangedView shown(view, a.root);
+  EXPECT_THAT(Dump(view), Not(HasSubstr("warning")));
+  shown.Show(b.root);
+  EXPECT_THAT(Dump(view), HasSubstr("warning: A view shows what stands in one product"));
+}
+
+TEST(LostSources, LeavingAPartUncutIsAChange) {
+  const Assembly a;
+  const DrawingFixture drawing;
+  const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), a.root);
+  VekIPrdObject_var bolt;
+  a.firstBolt->GetReference(VekIPrdObject::ClassId(), bolt.ReceiveAny());
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  VekProductServices::SetAttribute(bolt, "V_description", CORBAAny(VekUnicodeString("M6")));
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  VekProductServices::SetAttribute(bolt, "E_DrwUncutInSections", CORBAAny(true));
+  EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
 }
 
 // Also when the part itself can be opened: without the products nobody knows where it stands.

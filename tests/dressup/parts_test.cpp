@@ -54,7 +54,8 @@ TEST(DressUpOfParts, ElementsFollowTheModel) {
   VekFields(bracket.hole).SetDoubles("Position", {20, 12, 10});
   bracket.Update();
   shown.Update();
-  EXPECT_EQ(shown.Dump(), "center 100,12 4.5\ncenter 20,12 4.5\nthread 72,30 6\n");
+  EXPECT_EQ(shown.Dump(), "center 20,12 4.5\nthread 72,30 6\n") << "the other one cuts into the edge";
+  EXPECT_EQ(shown.Dump(), ShownPart(bracket, FromAbove()).Dump());
 
   VekFields(bracket.hole).SetBoolean("Deactivated", true);
   VekFields(bracket.holes).SetBoolean("Deactivated", true);
@@ -62,6 +63,89 @@ TEST(DressUpOfParts, ElementsFollowTheModel) {
   bracket.Update();
   shown.Update();
   EXPECT_EQ(shown.Dump(), "center 72,30 12\n") << "the boss has no thread any more";
+}
+
+// A view that was drawn whole, and is then changed, has the marks of one that was made that way.
+TEST(DressUpOfParts, MarksGoWithWhatTheyStandFor) {
+  using Change = VekIDftGenViewModification;
+  const VekMathPlane low({0, 0, 5}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const struct {
+    const char* name;
+    std::function<void(Change&)> change, back;
+  } cases[] = {
+      {"detail",
+       [](Change& view) {
+         view.ClipByCircle(0, {30, 30}, 12, true);
+       },
+       [](Change& view) { view.RemoveClipping(true); }},
+      {"quick detail",
+       [](Change& view) {
+         view.ClipByCircle(1, {30, 30}, 12, true);
+       },
+       [](Change& view) { view.RemoveClipping(true); }},
+      {"breakout",
+       [&](Change& view) {
+         view.AddBreakoutFromPolygon({{15, 15}, {45, 15}, {45, 45}, {15, 45}}, low, true);
+       },
+       [](Change& view) { view.RemoveBreakouts(true); }},
+  };
+  const Assembly assembly;
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    const DrawingFixture drawing;
+    auto show = [&] {
+      const VekIView_var view = drawing.AddView(100, 100, "View", FromAbove());
+      view->GetGenerSpec()->SetGenerationMode(mode);
+      LinksOf(view)->AddPositiveLink(assembly.root);
+      return view;
+    };
+    const VekIView_var lived = show();
+    VekIDftGenViewUpdate_var(GenerationOf(lived))->UpdateView(1);
+    const std::string whole = DumpDressUp(lived);
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << mode << ", " << c.name);
+      const VekIView_var fresh = show();
+      for (const VekIView_var& view : {lived, fresh})
+        c.change(*VekIDftGenViewModification_var(GenerationOf(view)));
+      EXPECT_EQ(DumpDressUp(lived), DumpDressUp(fresh));
+      EXPECT_NE(DumpDressUp(lived), whole);
+      c.back(*VekIDftGenViewModification_var(GenerationOf(lived)));
+      EXPECT_EQ(DumpDressUp(lived), whole);
+    }
+  }
+}
+
+TEST(DressUpOfParts, HolesAreMarkedAnewWhereAPartAboveThemIsGone) {
+  const Assembly assembly;
+  const ShownPart shown(assembly, FromAbove());
+  for (const VekIPrdObject_var& gone : {assembly.bracket, assembly.secondBolt}) {
+    VekProductServices::Remove(gone);
+    shown.Update();
+    EXPECT_EQ(shown.Dump(), ShownPart(assembly, FromAbove()).Dump());
+  }
+}
+
+// The round end of a bar runs smoothly into its sides. These are cut, and go on behind it.
+TEST(DressUpOfParts, ARoundEndThatASectionTookAwayHasNoAxis) {
+  ExamplePart bar("Bar");
+  bar.factory->CreatePad(ExampleSketch(bar, 0).AddRectangle(-10, 0, 10, 60), 15);
+  bar.factory->CreatePad(ExampleSketch(bar, 0).AddCircle(0, 0, 10), 15);
+  bar.Update();
+  EXPECT_EQ(ShownPart(bar, FromTheFront()).Dump(), "axis 0,0 0,15\n");
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode})
+    for (const double sight : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << mode << ", " << sight);
+      const ShownPart shown(bar, Look({sight, 0, 0}, {0, 0, 1}), [&](const auto& drawing, const auto& view) {
+        const double origin[3] = {}, u[] = {1, 0, 0}, v[] = {0, 1, 0}, start[] = {-20, 30}, end[] = {20, 30};
+        const VekISketch_var profile =
+            VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+        VekI2DWFFactory_var(profile)->CreateLine(start, end);
+        view->GetGenerSpec()->SetGenerationMode(mode);
+        EXPECT_EQ(VekIGenerSpec_var(view)->CreateSection(profile, 0, 0, {0, sight, 0},
+                                                         drawing.AddView(0, 0, "Above"), 0, nullptr, nullptr),
+                  S_OK);
+      });
+      EXPECT_EQ(shown.Dump(), "") << "nor one that the cut face hides";
+    }
 }
 
 TEST(DressUpOfParts, AnUpdateKeepsElementsWithWhatTheUserChanged) {

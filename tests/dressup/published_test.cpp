@@ -332,6 +332,43 @@ TEST(Published, AnnotationsOfAnotherDocumentAreCopiedAsTheyLie) {
   EXPECT_THAT(m, testing::Pointwise(testing::DoubleNear(1e-6), {2., 0., 0., 2., 15., 14.}));
   EXPECT_LT(frame[0].DistanceTo({15, 14}), 1e-6);
   EXPECT_LT(frame[3].DistanceTo({15 + 2 * 4, 14 + 2 * 3}), 1e-6);
+
+  // Both turn together, once.
+  duplicator->SetScale(1);
+  duplicator->SetTransformation(VekMathTransformation2D(VekPIBY2, VekMathPoint2D()));
+  drawn.RemoveAll();
+  EXPECT_EQ(rep->CreateInView(ListOf(view), &drawn), S_OK);
+  ASSERT_EQ(drawn.Size(), 2);
+  VekI2DDitto_var(drawn[2])->GetMatrix(m[0], m[1], m[2], m[3], m[4], m[5]);
+  EXPECT_NEAR(m[0], 0, 1e-6);
+  EXPECT_NEAR(m[1], 1, 1e-6);
+}
+
+// The tip of its leader, and not the bend; the copy itself is tied to nothing.
+TEST(Published, LeadersOfCopiesEndAtTheirAnchors) {
+  const DrawingFixture drawing, source;
+  const VekIView_var view = drawing.AddView(100, 100, "View"), from = source.AddView(50, 50, "Source");
+  const VekIDrwText_var text = VekIAnnBaseFactory_var(from)->CreateText(10, 20, "Ground");
+  const double points[] = {10, 20, 20, 40, 40, 40};
+  VekIDrwLeader_var leader;
+  ASSERT_EQ(VekIDrwEltWithLeader_var(text)->CreateLeader(3, points, 0, leader.Receive()), S_OK);
+  leader->AttachTo(VekIAnnBaseFactory_var(from)->CreateLine({40, 40}, {60, 40}));
+  ASSERT_TRUE(leader->IsAnchored());
+  const auto duplicator = Make<VekIDftGenADSRDuplicator>(view, &VekIDftGenSRFactory::CreateADSRDuplicator);
+  duplicator->SetDuplicationType("TrueTPS");
+  duplicator->SetSourceElement(from);
+  duplicator->SetAnnotations({VekBaseUnknown_var(text)});
+  auto* anchors = new VekRawCollPV;
+  anchors->Append(new VekListVal<VekMathPoint>{VekMathPoint(70, 70, 0)});
+  duplicator->SetLeaderAnchors(anchors);
+  Objects drawn;
+  ASSERT_EQ(VekIDftGenSymbolicRep_var(duplicator)->CreateInView(ListOf(view), &drawn), S_OK);
+  ASSERT_EQ(drawn.Size(), 1);
+  VekListVal<VekMathPoint2D> copied;
+  VekIDftElementWithLeader_var(drawn[1])->GetLeader(1)->GetPoints(copied);
+  ASSERT_EQ(copied.Size(), 3);
+  EXPECT_LT(copied[2].DistanceTo({20, 40}), 1e-6);
+  EXPECT_LT(copied[3].DistanceTo({70, 70}), 1e-6);
 }
 
 // One of each kind at the boss, which a part shows to the view from the front.

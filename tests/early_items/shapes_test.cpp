@@ -174,14 +174,13 @@ TEST(Shapes, KeepWhatTheUserChoseForAPartThatIsMissingOnce) {
   const CutAssembly drawn;
   const VekIView_var view = drawn.AddCutView("View");
   ASSERT_EQ(FirstOf(view, "Bracket.1")->SetStandardPattern("Wide", 1), S_OK);
-  const Look chosen = LookOf(view);
-  VekIDftGenViewLinks_var links;
-  GenerationOf(view)->GetViewLinks(links.Receive());
+  const VekIDftGenViewLinks_var links = LinksOf(view);
   ASSERT_EQ(links->RemoveAllLinks(), S_OK);
-  ChangedView(view).Update();
-  EXPECT_EQ(LookOf(view), Look());
+  ChangedView(view).Show(FindOccurrence(drawn.assembly.root, {drawn.assembly.base}));
+  EXPECT_EQ(LookOf(view), Look{"Base plate.1: Normal 45"});
+  ASSERT_EQ(links->RemoveAllLinks(), S_OK);
   ChangedView(view).Show(drawn.assembly.root);
-  EXPECT_EQ(LookOf(view), chosen);
+  EXPECT_TRUE(LookOf(view).contains("Bracket.1: Wide 0"));
 }
 
 // The view that came first has the pattern, and the others share it.
@@ -483,6 +482,59 @@ TEST(Shapes, StayAsTheUserLeftThem) {
               S_OK);
     EXPECT_EQ(PlacesOf(other), PlacesOf(shown)) << "another view of the same";
   }
+}
+
+// A break brings all that lies behind it nearer.
+TEST(Shapes, StayAsTheUserLeftThemBehindBreaks) {
+  const struct {
+    double at;
+    bool isDeleted;
+    Places broken;
+  } cases[] = {{50, true, {"0..7", "68..75"}},
+               {50, false, {"0..7", "13..30 hidden", "35..62 hidden", "68..75"}},
+               {97, true, {"0..7", "13..30", "35..62"}},
+               {97, false, {"0..7", "13..30", "35..62", "68..75 hidden"}}};
+  const Bracket bracket;
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << mode << ", " << c.at << (c.isDeleted ? " deleted" : " hidden"));
+      const CutPart drawn(bracket);
+      const ChangedView shown = drawn.AddCutView(mode);
+      auto change = [&](double at) {
+        if (c.isDeleted)
+          VekISpecObject_var(shown.Feature())->Remove(At(shown, at));
+        else
+          VekDftVisPropertiesToolbox::SetShowMode(At(shown, at), 1);
+      };
+      change(c.at);
+      const Places whole = PlacesOf(shown);
+      const VekIDftGenViewModification_var changes = shown.Feature();
+      changes->AddBreak({30, 0}, {60, 0}, 0, true, true);
+      EXPECT_EQ(PlacesOf(shown), c.broken);
+      changes->RemoveBreakView(true);
+      EXPECT_EQ(PlacesOf(shown), whole);
+
+      changes->AddBreak({30, 0}, {60, 0}, 0, true, true);
+      change(3);
+      changes->RemoveBreakView(true);
+      EXPECT_EQ(PlacesOf(shown).size(), whole.size() - c.isDeleted);
+      EXPECT_NE(PlacesOf(shown).front(), "0..7");
+    }
+}
+
+TEST(Shapes, ThatAreHiddenStaySoInQuickDetails) {
+  const Bracket bracket;
+  const CutPart drawn(bracket);
+  const ChangedView shown = drawn.AddCutView(VekDrwExactMode);
+  VekDftVisPropertiesToolbox::SetShowMode(At(shown, 3), 1);
+  VekIDftView_var detail;
+  ASSERT_EQ(
+      VekIDftGenViewFactory_var(drawn.sheet)
+          ->CreateDetailViewFromCircle(200, 80, 1, {10, 5}, 20,
+                                       VekIDftView_var(VekISpecObject_var(shown.Feature())->GetFather()),
+                                       detail.Receive(), "", 1, nullptr, 0),
+      S_OK);
+  EXPECT_EQ(PlacesOf(ChangedView(VekIView_var(detail))).front(), "0..7 hidden");
 }
 
 // Also when all areas of a part are deleted, and made again by each update.

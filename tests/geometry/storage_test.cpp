@@ -1,5 +1,6 @@
 // Geometry is saved with its document, and takes part in undo.
 #include <filesystem>
+#include <map>
 
 #include "platform/features/services.h"
 #include "platform/runtime/documents.h"
@@ -93,6 +94,29 @@ TEST_F(Storage, EverythingComesBackUnderItsTag) {
     EXPECT_EQ(cells[i]->GetPersistentTag(), faces[i]->GetPersistentTag());
   // New tags go on behind the old ones.
   EXPECT_GT(read->CreateLine({0, 0, 0}, {1, 0, 0})->GetPersistentTag(), latest);
+}
+
+// Nobody had asked for them when it was saved, and each session asks in another order.
+TEST_F(Storage, CellsHaveTheSameTagsInEachSession) {
+  const unsigned first = Cylinder({0, 0, 0}, 10, 40)->GetPersistentTag(),
+                 second = Cylinder({50, 0, 0}, 10, 40)->GetPersistentTag();
+  Reopen();
+  const VekDocument_var saved = opened_;
+  const std::string path = std::filesystem::temp_directory_path() / "geometry_tags_test.doc";
+  saved->Save(path);
+  auto readTags = [&](std::initializer_list<unsigned> bodies) {
+    opened_ = nullptr;
+    const VekDocument_var copy = VekDocument::Open(path);
+    std::map<unsigned, unsigned> tags;
+    for (unsigned tag : bodies) {
+      VekListPtrVekFace faces;
+      VekBody_var(VekGeoFactory_var(copy->GetResultContainer())->FindObject(tag))->GetCells(2, faces);
+      tags[tag] = faces[1]->GetPersistentTag();
+    }
+    return tags;
+  };
+  EXPECT_EQ(readTags({first, second}), readTags({second, first}));
+  std::filesystem::remove(path);
 }
 
 TEST_F(Storage, LinksNameGeometryByItsTag) {

@@ -182,6 +182,41 @@ TEST(RasterChanges, FollowTheModel) {
   EXPECT_EQ(shown.Elements().Size(), 2);
 }
 
+TEST(RasterChanges, WaitForAMissingFile) {
+  const SavedFiles path("missing raster file");
+  int lines = 0;
+  {
+    const Assembly assembly;
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    const ChangedView shown(view, assembly.root);
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      ChangedView::Color(item, 255, 0, 0);
+    lines = shown.Red().Size();
+    assembly.bracketPart.document->Save(path("bracket"));
+    assembly.boltPart.document->Save(path("bolt"));
+    assembly.basePart.document->Save(path("base"));
+    assembly.document->Save(path("products"));
+    drawing.document->Save(path("drawing"));
+  }
+  path.Rename("bolt", "away");
+  {
+    const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+    const ChangedView shown(FindView(drawing));
+    const int changes = shown.Elements().Size();
+    EXPECT_EQ(shown.Update(), 0);
+    EXPECT_LT(shown.Red().Size(), lines);
+    EXPECT_EQ(shown.Elements().Size(), changes);
+    drawing->Save(path("drawing"));
+  }
+  path.Rename("away", "bolt");
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  const ChangedView shown(FindView(drawing));
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), lines);
+}
+
 TEST(RasterChanges, StayOnPartsThatLieFarFromTheirOrigin) {
   constexpr double kX = 1e7, kY = -5e6;
   for (const VekDrwGenerationMode mode : {VekDrwExactMode, VekDrwApproximateMode}) {

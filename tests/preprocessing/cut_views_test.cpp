@@ -209,6 +209,40 @@ TEST_F(CutViewsTest, PartsStayAsTheyWere) {
   EXPECT_EQ(count(), before);
 }
 
+TEST_F(CutViewsTest, PartsKeepTheThreadsOfTheLastUpdateOnly) {
+  const VekIView_var view = AddView(100, 100, "Points");
+  VekIGenerSpec_var(view)->Set3DPointsExtraction(1);
+  const ChangedView shown(view, root);
+  auto count = [&] { return bracket.document->GetResultContainer()->ListMembersHere("VekBody").Size(); };
+  const int first = count();
+  for (int i = 0; i < 3; ++i) shown.Update();
+  EXPECT_EQ(count(), first);
+}
+
+// Bolts are drawn whole. A cut beside their axis may meet the thread, and miss its core.
+TEST_F(CutViewsTest, CutsBesideTheAxisOfAWholeScrew) {
+  const Assembly assembly;
+  VekIPrdObject_var bolt;
+  assembly.firstBolt->GetReference(VekIPrdObject::ClassId(), bolt.ReceiveAny());
+  for (const bool isWhole : {true, false}) {
+    VekProductServices::SetAttribute(bolt, "E_DrwUncutInSections", CORBAAny(isWhole));
+    for (const double y : {27.0, 27.2, 27.4, 27.6, 30.0, 32.7, 67.2}) {
+      SCOPED_TRACE(y);
+      const VekIView_var view = AddView(100, 100, "Section");
+      const VekISketch_var profile = NewProfile(document);
+      const double start[] = {-50, y}, end[] = {200, y};
+      VekI2DWFFactory_var(profile)->CreateLine(start, end);
+      ASSERT_EQ(VekIGenerSpec_var(view)->CreateSection(profile, 0, 0, {0, 1, 0}, AddView(0, 0, "Above"), 0,
+                                                       nullptr, nullptr),
+                S_OK);
+      const ChangedView shown(view, assembly.root);
+      const VekMathBox2D box = BoxOf(shown.Feature());
+      EXPECT_NEAR(box.GetXMax() - box.GetXMin(), 140, 0.01);
+      EXPECT_LT(box.GetYMax() - box.GetYMin(), 60);
+    }
+  }
+}
+
 }  // namespace
 
 VEK_MODULE()

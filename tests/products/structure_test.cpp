@@ -229,17 +229,20 @@ TEST(Products, StampsGrowExactlyWithChanges) {
 TEST(Products, ChangesCanBeUndone) {
   Assembly assembly;
   VekIPLMNavOccurrence_var root = RootOccurrence(assembly.root);
+  const int stamp = StampOf(assembly.firstBolt);
   VekUndoManager::Begin("Rearrange");
   VekProductServices::SetPosition(assembly.firstBolt, VekMathTransformation(VekMathVector(1, 2, 3)));
   VekProductServices::Remove(assembly.bracket);
   VekUndoManager::Commit();
   EXPECT_THAT(NamesOf(ChildrenOf(root)), ElementsAre("Base plate.1", "Bolt.1", "Bolt.2"));
-  int stamp = StampOf(assembly.firstBolt);
+  const int changed = StampOf(assembly.firstBolt);
+  EXPECT_GT(changed, stamp);
   VekUndoManager::Undo();
   EXPECT_THAT(NamesOf(ChildrenOf(root)), ElementsAre("Base plate.1", "Bracket.1", "Bolt.1", "Bolt.2"));
   EXPECT_EQ(Place(assembly.firstBolt), VekMathPoint(30, 30, 22));
-  EXPECT_GT(StampOf(assembly.firstBolt), stamp);
+  EXPECT_EQ(StampOf(assembly.firstBolt), stamp) << "views of it are as they were";
   VekUndoManager::Redo();
+  EXPECT_EQ(StampOf(assembly.firstBolt), changed);
   EXPECT_EQ(Place(assembly.firstBolt), VekMathPoint(1, 2, 3));
 }
 

@@ -15,6 +15,9 @@
 #include "platform/visualisation/properties.h"
 #include "platform/visualisation/representations.h"
 #include "tests/requests/new_factory.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/drawings.h"
+#include "tests/support/products.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -353,6 +356,27 @@ TEST(Parts, LeadToTheirBodies) {
   EXPECT_EQ(Walk(asked).bodies.size(), 1u);
   asked.context->AddDescription("Unfolded");
   EXPECT_THAT(Walk(asked).bodies, IsEmpty());
+}
+
+TEST(Parts, KeepTheirHiddenBodiesToThemselves) {
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  auto countLines = [&](int mode) {
+    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    return ChangedView(view, product.root).Feature()->GetDrawItemList().Size();
+  };
+  const int exact = countLines(VekDrwExactMode), raster = countLines(VekDrwApproximateMode);
+  const VekISpecObject_var rib = bracket.factory->CreateBody("Rib");
+  bracket.factory->CreateImport(rib, Bolt().GetBody());
+  bracket.Update();
+  EXPECT_GT(countLines(VekDrwExactMode), exact);
+  VekVisPropertiesValues hidden;
+  hidden.SetShowAttr(VekHidden);
+  VekIVisProperties_var(rib)->SetPropertiesAtt(hidden, VekPropertyShow, VekGeomObject);
+  EXPECT_EQ(countLines(VekDrwExactMode), exact);
+  EXPECT_EQ(countLines(VekDrwApproximateMode), raster);
 }
 
 TEST(Parts, GiveAllBodiesAtOnceThroughTheirContainer) {

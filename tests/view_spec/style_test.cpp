@@ -138,6 +138,10 @@ TEST_F(StyleTest, NamedByFileInOlderViews) {
   VekFields(front.feature).SetString("GPSName", ".xml");
   front.component->GetGVS()->DetachFrom(front.feature);
   EXPECT_EQ(front.component->GetGVS(), nullptr);
+
+  VekFields(front.feature).SetString("GPSName", "Elsewhere.xml");
+  EXPECT_EQ(VekDftGVSModelerServices::Migrate(front.generative), E_FAIL);
+  EXPECT_EQ(front.Style(), "Elsewhere") << "it may be there next time";
 }
 
 TEST_F(StyleTest, TakenFromTheDrawingWithItsUsers) {

@@ -12,6 +12,7 @@
 #include "platform/visualisation/objects.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/saved_files.h"
 
 namespace {
 
@@ -171,6 +172,67 @@ TEST_F(GeneratedLines, TakeTheirColorFrom3DWhereTheViewWantsIt) {
   EXPECT_EQ(Looks(view).hidden, (Only{{1, 3, 0xFF0000}}));
   parameters->Set3DColorInheritance(0);
   EXPECT_EQ(Looks(view).visible, (Only{{2, 1, 0}})) << "nothing was kept from the update";
+}
+
+// A product may give one of its instances a colour of its own.
+TEST_F(GeneratedLines, KeepTheColorOfTheirInstance) {
+  const SavedFiles path("colours of instances");
+  auto paint = [](const VekIPrdObject_var& instance, unsigned red, unsigned blue) {
+    VekVisPropertiesValues looks;
+    looks.SetColor(red, 0, blue, 1);
+    EXPECT_EQ(VekProductServices::SetLooks(instance, looks), S_OK);
+  };
+  {
+    const Assembly assembly;
+    paint(assembly.firstBolt, 255, 0);
+    const VekIView_var view = AddView(100, 100, "Assembly", ChangedView::Plane());
+    view->GetGenerSpec()->Set3DColorInheritance(1);
+    const ChangedView shown(view, assembly.root);
+    const int red = shown.Red().Size();
+    EXPECT_GT(red, 5);
+    auto draw = [&] { return VekI2DGeoVisu_var(shown.Feature())->BuildRep(); };
+    draw()->Destroy();
+    EXPECT_EQ(shown.Red().Size(), red) << "drawn once";
+
+    paint(assembly.firstBolt, 0, 255);
+    shown.Update();
+    EXPECT_EQ(shown.Red().Size(), 0) << "nobody looked at it since";
+    paint(assembly.firstBolt, 255, 0);
+    VekUndoManager::Begin("Update");
+    shown.Update();
+    VekUndoManager::Commit();
+    draw()->Destroy();
+    for (const auto& step : {VekUndoManager::Undo, VekUndoManager::Redo}) {
+      step();
+      EXPECT_EQ(shown.Red().Size(), red);
+    }
+    assembly.bracketPart.document->Save(path("bracket"));
+    assembly.boltPart.document->Save(path("bolt"));
+    assembly.basePart.document->Save(path("base"));
+    assembly.document->Save(path("products"));
+    document->Save(path("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  const ChangedView shown(FindView(drawing));
+  EXPECT_GT(shown.Red().Size(), 5);
+  EXPECT_FALSE(Looks(shown).visible.contains({2, 1, 0})) << "the others have that of their part";
+}
+
+// Also where the file of the style is on another computer.
+TEST_F(GeneratedLines, LookAsUsualWhereTheStyleSaysNothing) {
+  const std::string path = testing::TempDir() + "BlueOnly.xml";
+  std::ofstream(path) << R"(<standard category="generativeparameters" name="BlueOnly"><group name="Drafting">
+    <group name="ViewDressup"><group name="GeneratedGeometry"><group name="VividEdges">
+    <color name="Color">0 0 128</color></group></group></group></group></standard>)";
+  ASSERT_EQ(VekStandardFiles::Add(path), "");
+  const ChangedView shown = Show("BlueOnly");
+  EXPECT_EQ(Looks(shown).visible, (Only{{2, 1, 128}}));
+  EXPECT_EQ(Looks(shown).hidden, (Only{{1, 3, 0}}));
+  const ChangedView other = Show();
+  VekFields(other.Feature()).SetString("GPSName", "Nowhere.xml");
+  other.Update();
+  EXPECT_EQ(Looks(other).visible, (Only{{2, 1, 0}}));
+  EXPECT_EQ(Looks(other).hidden, (Only{{1, 3, 0}}));
 }
 
 TEST_F(GeneratedLines, LookAsTheUserSays) {
