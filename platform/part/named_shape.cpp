@@ -46,6 +46,14 @@ std::string Join(const Texts& texts, char separator, std::size_t most = ~std::si
   return joined;
 }
 
+// "Hole.1/Wall" of "Pattern.1/2.1/Hole.1/Wall".
+std::string RoleOf(const std::string& name) {
+  const std::size_t role = name.rfind('/');
+  const std::size_t feature =
+      role && role != std::string::npos ? name.rfind('/', role - 1) : std::string::npos;
+  return feature == std::string::npos ? name : name.substr(feature + 1);
+}
+
 gp_Pnt PlaceOf(const TopoDS_Shape& cell) {
   if (cell.ShapeType() == TopAbs_VERTEX) return BRep_Tool::Pnt(TopoDS::Vertex(cell));
   BRepAdaptor_Curve curve(TopoDS::Edge(cell));
@@ -91,7 +99,11 @@ class NamedShape::Index {
     for (const TopoDS_Shape& face : NamedCellsOf(shape.Shape())) {
       const Names& names = shape.NamesOfFace(face);
       textOfFace_[face] = Join(names, kAlias, kMostAliases);
-      for (const std::string& name : names) facesByName_[name].push_back(face);
+      for (const std::string& name : names) {
+        facesByName_[name].push_back(face);
+        Shapes& alike = facesByRole_[RoleOf(name)];
+        if (alike.empty() || !alike.back().IsSame(face)) alike.push_back(face);
+      }
     }
     for (Meetings* meetings : {&edges_, &vertices_}) {
       for (int i = 1; i <= meetings->faces.Extent(); ++i) {
@@ -116,6 +128,13 @@ class NamedShape::Index {
       if (found != facesByName_.end()) return found->second;
     }
     return {};
+  }
+
+  // Those that have the same role in the same feature, wherever patterns put them.
+  const Shapes& FindAlike(const std::string& name) const {
+    static const Shapes kNone;
+    const auto found = facesByRole_.find(RoleOf(name));
+    return found == facesByRole_.end() ? kNone : found->second;
   }
 
   std::set<std::string> FacesAround(const TopoDS_Shape& cell) const {
@@ -193,7 +212,7 @@ class NamedShape::Index {
   }
 
   ShapeMap<std::string> textOfFace_;
-  std::unordered_map<std::string, Shapes> facesByName_;
+  std::unordered_map<std::string, Shapes> facesByName_, facesByRole_;
   Meetings edges_, vertices_;
 };
 
@@ -261,9 +280,11 @@ std::vector<TopoDS_Shape> NamedShape::FindWithCopies(const std::string& nameOfFa
     return name == nameOfFace || (name.size() > nameOfFace.size() && name.ends_with("/" + nameOfFace));
   };
   Shapes faces;
-  for (const TopoDS_Shape& face : CellsOf(shape_, TopAbs_FACE)) {
+  if (IsNull()) return faces;
+  for (const TopoDS_Shape& face : GetIndex().FindAlike(nameOfFace)) {
     const Names& names = NamesOfFace(face);
-    if (std::any_of(names.begin(), names.end(), isWanted)) faces.push_back(face);
+    if (face.ShapeType() == TopAbs_FACE && std::any_of(names.begin(), names.end(), isWanted))
+      faces.push_back(face);
   }
   return faces;
 }
