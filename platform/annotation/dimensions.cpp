@@ -47,7 +47,8 @@ VEK_FEATURE_TYPES(
                     {.name = Keys::kTolerance, .kind = VekRealAttribute, .list = true},
                     {.name = kMainFormat, .kind = VekStringAttribute, .value = kNoFormat},
                     {.name = kDualFormat, .kind = VekStringAttribute},
-                    {.name = kEarly, .kind = VekComponentAttribute, .made = kEarlyType}}},
+                    {.name = kEarly, .kind = VekComponentAttribute, .made = kEarlyType}},
+     .label = "Dimension"},
     {.name = kEarlyType, .attributes = {{.name = kInfo, .kind = VekComponentAttribute, .made = kInfo}}})
 
 // ---- Description ----

@@ -37,8 +37,9 @@ class VekGenDimEarlyExt : public VekIDrwGenDim {
     const TracedCall traced("SetRootAttribute");
     if (!IsOption(index)) return E_FAIL;
     const VekIEarlySpec_var record = GetImpl(0);
-    const int others = record->GetInteger(kOptions) & ~(1 << index);
-    record->SetInteger(value == 1 ? others | 1 << index : others, kOptions);
+    const int before = record->GetInteger(kOptions), others = before & ~(1 << index);
+    const int after = value == 1 ? others | 1 << index : others;
+    if (after != before) record->SetInteger(after, kOptions);  // or the drawing would count as changed
     return S_OK;
   }
   HRESULT GetRootAttribute(int index, int& value) override {

@@ -19,7 +19,7 @@ VEK_MODULE()
 
 namespace {
 
-const VekMathPlane kTop, kFront = FrontViewFixture::Front();
+const VekMathPlane kFromAbove, kFromFront = FrontViewFixture::Front();
 
 // A plate of 50 × 30 × 8 on a sheet, with sizes that its designer gave it.
 struct GeneratedDimensions : testing::Test, DrawingFixture {
@@ -29,8 +29,8 @@ struct GeneratedDimensions : testing::Test, DrawingFixture {
     length = AddSize({.first = Face(0, 15, 4), .second = Face(50, 15, 4)});
     width = AddSize({.first = Face(25, 0, 4), .second = Face(25, 30, 4)});
     VekDfsLinksToolbox::BuildDftLink(product.root, source.Receive());
-    top = AddView(kTop);
-    front = AddView(kFront);
+    top = AddView(kFromAbove);
+    front = AddView(kFromFront);
   }
   VekBaseUnknown_var Face(double x, double y, double z) const {
     return VekPartServices::PickFace(part.body, {x, y, z});
@@ -83,10 +83,10 @@ TEST_F(GeneratedDimensions, AreMadeOnceOnly) {
   Generate();
   const int count = Count();
   const VekIDrwDimDimension_var before = Find(top, length);
-  VekUndoManager::Begin("Generate again");
+  const VekFeatureContainer_var features = document->GetSpecContainer();
+  const std::string all = features->Dump();
   Generate();
-  VekUndoManager::Commit();
-  EXPECT_EQ(count, Count());
+  EXPECT_EQ(all, features->Dump());
   EXPECT_EQ(before, Find(top, length));
 
   VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(before));
@@ -96,6 +96,22 @@ TEST_F(GeneratedDimensions, AreMadeOnceOnly) {
   EXPECT_EQ(count, Count());
   EXPECT_EQ(S_OK, VekUndoManager::Undo());
   EXPECT_EQ(count - 1, Count()) << "one undo takes them back";
+}
+
+TEST_F(GeneratedDimensions, StayWhereTheyAreWhenNothingChanged) {
+  Generate();
+  const auto list = [&] {
+    std::vector<double> places;
+    for (const VekISpecObject_var& dimension : top->GetDimensions())
+      for (const char* attribute : {"Points", "LineShift", "Value"})
+        for (double value : VekFields(dimension).GetDoubles(attribute)) places.push_back(value);
+    return places;
+  };
+  const std::vector<double> before = list();
+  EXPECT_GT(before.size(), 20U);
+  FrontViewFixture::Get<VekISpecObject>(VekIDftView_var(top))->SetUpToDate(false);
+  FrontViewFixture::Get<VekIDftGenViewUpdate>(VekIDftView_var(top))->UpdateView(1);
+  EXPECT_EQ(before, list());
 }
 
 TEST_F(GeneratedDimensions, LeaveWithTheirConstraintAlone) {
@@ -212,7 +228,7 @@ TEST(ReopenedDimensions, AreFoundAgain) {
     sources->Add(0, link);
     VekIDftView_var view;
     VekIDftGenViewFactory_var(drawn.sheet)
-        ->CreateFrontView(100, 100, kTop, sources, view.Receive(), "", 1, nullptr, 0);
+        ->CreateFrontView(100, 100, kFromAbove, sources, view.Receive(), "", 1, nullptr, 0);
     VekIGenDimSheet_var(drawn.sheet)->GenerateDimensions();
     count = VekIView_var(view)->GetDimensions().Size();
     EXPECT_GT(count, 10);
