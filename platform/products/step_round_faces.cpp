@@ -3,12 +3,14 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
+#include <Geom_ConicalSurface.hxx>
 #include <Geom_Curve.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <ShapeConstruct_ProjectCurveOnSurface.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
@@ -25,6 +27,7 @@ namespace vek::step {
 namespace {
 
 constexpr double kTurn = 2 * std::numbers::pi;
+constexpr double kNearPole = 1.0e-5;  // of parts kilometres away, files round corners off
 
 // An edge of a loop, in the parameters of the surface.
 struct Way {
@@ -48,7 +51,11 @@ class RoundLoop {
  public:
   RoundLoop(const TopoDS_Face& face, const TopoDS_Shape& wire)
       : wire_(TopoDS::Wire(wire)), face_(face), surface_(BRep_Tool::Surface(face)) {
-    isBall_ = surface_->IsKind(STANDARD_TYPE(Geom_SphericalSurface));
+    isRing_ = surface_->IsKind(STANDARD_TYPE(Geom_ToroidalSurface));
+    if (const auto ball = Handle(Geom_SphericalSurface)::DownCast(surface_); !ball.IsNull())
+      poles_ = {{-kTurn / 4, ball->Radius()}, {kTurn / 4, ball->Radius()}};
+    if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface_); !cone.IsNull())
+      poles_ = {{-cone->RefRadius() / std::sin(cone->SemiAngle()), 1}};
   }
 
   // False when it does not close.
@@ -92,7 +99,7 @@ class RoundLoop {
       high.SetCoord(std::max(high.X(), point.X()), std::max(high.Y(), point.Y()));
     }
     auto countTurns = [](double from, double to) { return std::floor((from + to) / 2 / kTurn); };
-    Move(-countTurns(low.X(), high.X()), isBall_ ? 0 : -countTurns(low.Y(), high.Y()));
+    Move(-countTurns(low.X(), high.X()), isRing_ ? -countTurns(low.Y(), high.Y()) : 0);
   }
 
   // By whole turns, into the other one. False when it lies outside.
@@ -100,7 +107,7 @@ class RoundLoop {
     const std::vector<gp_Pnt2d> border = outer.ListPoints();
     const gp_Pnt2d point = ways_.front().At(0.5);
     for (int x = -2; x <= 2; ++x) {
-      for (int y = isBall_ ? 0 : -2; y <= (isBall_ ? 0 : 2); ++y) {
+      for (int y = isRing_ ? -2 : 0; y <= (isRing_ ? 2 : 0); ++y) {
         if (!IsInside(border, {point.X() + x * kTurn, point.Y() + y * kTurn})) continue;
         Move(x, y);
         return true;
@@ -140,24 +147,25 @@ class RoundLoop {
     }
     if (edge.Orientation() == TopAbs_REVERSED) std::swap(way.from, way.to);
     // The kernel writes some curves a turn below the ball.
-    if (isBall_ && !way.curve.IsNull()) way.Move(0, -std::round(way.At(0.5).Y() / kTurn) * kTurn);
+    const bool isBall = surface_->IsKind(STANDARD_TYPE(Geom_SphericalSurface));
+    if (isBall && !way.curve.IsNull()) way.Move(0, -std::round(way.At(0.5).Y() / kTurn) * kTurn);
     return way;
   }
 
-  // 1 and -1 at the poles of a ball.
-  int FindPole(const gp_Pnt2d& point, const TopoDS_Vertex& vertex) const {
-    if (!isBall_) return 0;
-    const double radius = Handle(Geom_SphericalSurface)::DownCast(surface_)->Radius();
-    const double distance = (kTurn / 4 - std::abs(point.Y())) * radius;
-    if (distance > std::max(BRep_Tool::Tolerance(vertex), 1.0e-6)) return 0;
-    return point.Y() > 0 ? 1 : -1;
+  // Where an edge ends at a pole: 1 when it comes from below, else -1.
+  int FindPole(const Way& way) const {
+    const double end = way.At(1).Y();
+    const double near = std::max(BRep_Tool::Tolerance(TopExp::LastVertex(way.edge, true)), kNearPole);
+    for (const Pole& pole : poles_)
+      if (std::abs(end - pole.y) * pole.scale <= near) return way.At(0.5).Y() < end ? 1 : -1;
+    return 0;
   }
 
   // Between an edge that ends at a vertex and one that starts there, on the side of the face. Above 0, up to
   // a whole turn.
   double FindAngle(const Way& last, const Way& next) const {
     const gp_Pnt2d end = last.At(1);
-    const int pole = FindPole(end, TopExp::LastVertex(last.edge, true));
+    const int pole = FindPole(last);
     double angle =
         pole != 0 ? pole * (end.X() - next.At(0).X()) : next.Leave().Angle(last.Arrive().Reversed());
     if (wire_.Orientation() == TopAbs_REVERSED) angle = -angle;
@@ -185,17 +193,17 @@ class RoundLoop {
   // Moves the next edge by whole turns to where the last one ends.
   void Join(Way& next) {
     const gp_Pnt2d end = ways_.back().At(1), start = next.At(0);
-    const TopoDS_Vertex vertex = TopExp::LastVertex(ways_.back().edge, true);
-    const int pole = FindPole(end, vertex);
+    const int pole = FindPole(ways_.back());
     if (pole == 0) {
       next.Move(std::round((end.X() - start.X()) / kTurn) * kTurn,
-                isBall_ ? 0 : std::round((end.Y() - start.Y()) / kTurn) * kTurn);
+                isRing_ ? std::round((end.Y() - start.Y()) / kTurn) * kTurn : 0);
       return;
     }
     const double angle = FindAngle(ways_.back(), next);
     const bool isForward = (wire_.Orientation() == TopAbs_REVERSED) == (pole > 0);
     const double way = isForward ? angle : -angle;
     next.Move(end.X() + way - start.X(), 0);
+    const TopoDS_Vertex vertex = TopExp::LastVertex(ways_.back().edge, true);
     ways_.push_back(MakePole(vertex, {std::min(end.X(), end.X() + way), end.Y()}, angle, isForward));
   }
 
@@ -256,11 +264,15 @@ class RoundLoop {
   TopoDS_Wire wire_;
   const TopoDS_Face& face_;
   Handle(Geom_Surface) surface_;
-  bool isBall_;
+  bool isRing_;
+  struct Pole {
+    double y, scale;  // from parameters to lengths
+  };
+  std::vector<Pole> poles_;  // where the surface shrinks to a point
   std::vector<Way> ways_;
 };
 
-// The loops of a face on a ball or a ring, the outer one and its holes; none when one of them doesn't close.
+// The loops of a round face, the outer one and its holes; none when one of them doesn't close.
 std::vector<RoundLoop> LayOutLoops(const TopoDS_Face& face) {
   std::vector<RoundLoop> loops;
   for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
@@ -274,6 +286,12 @@ std::vector<RoundLoop> LayOutLoops(const TopoDS_Face& face) {
   for (RoundLoop& loop : loops)
     if (&loop != &*outer && !loop.MoveInto(*outer)) return {};
   return loops;
+}
+
+bool ReachesTip(const TopoDS_Face& face, const Geom_ConicalSurface& cone) {
+  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
+    if (BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())).Distance(cone.Apex()) <= kNearPole) return true;
+  return false;
 }
 
 }  // namespace
@@ -297,8 +315,9 @@ bool FollowsEdge(const TopoDS_Edge& edge, const Geom_Surface& surface, const Geo
 void LayOutRoundFace(const TopoDS_Face& anyFace) {
   const TopoDS_Face face = TopoDS::Face(anyFace.Oriented(TopAbs_FORWARD));
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
   if (!surface->IsKind(STANDARD_TYPE(Geom_SphericalSurface)) &&
-      !surface->IsKind(STANDARD_TYPE(Geom_ToroidalSurface)))
+      !surface->IsKind(STANDARD_TYPE(Geom_ToroidalSurface)) && (cone.IsNull() || !ReachesTip(face, *cone)))
     return;
   try {
     for (const RoundLoop& loop : LayOutLoops(face)) loop.Store();

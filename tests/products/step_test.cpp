@@ -5,6 +5,7 @@
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <TopExp.hxx>
@@ -337,10 +338,18 @@ TopoDS_Shape NotchedRing() {
   return rounded.Shape();
 }
 
+// Its tip stands 15 above the origin.
+TopoDS_Shape ConeWithBall() {
+  return BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCone(9, 0, 15).Shape(),
+                          BRepPrimAPI_MakeSphere(gp_Pnt(5, 3, 4), 3).Shape())
+      .Shape();
+}
+
 // The kernel by itself takes some edges to the wrong side of a seam, and the face becomes the rest of its
 // ball.
 TEST(WriteStep, BallsAndRingsComeBack) {
-  for (const TopoDS_Shape& shape : {BlockWithBall(4), BlockWithBall(6), BlockWithBall(8), NotchedRing()}) {
+  for (const TopoDS_Shape& shape :
+       {BlockWithBall(4), BlockWithBall(6), BlockWithBall(8), NotchedRing(), ConeWithBall()}) {
     const VekDocument_var part = VekPartServices::CreatePart("Part");
     VekImportSolid(part, TopExp_Explorer(shape, TopAbs_SOLID).Current());
     VekIPrtContainer_var(part->GetSpecContainer())->GetPart()->Update();
@@ -348,7 +357,12 @@ TEST(WriteStep, BallsAndRingsComeBack) {
     VekProductServices::AddRepresentation(VekProductServices::CreateProduct(document, "Part"), part);
     const VekUnicodeString path = testing::TempDir() + "round.step";
     VekWriteStep(VekProductServices::GetRoot(document), path);
-    const VekDocument_var read = VekReadStep(path);
+    // Files of parts kilometres away have corners as inexact as that.
+    std::string text = ReadText(path.ToStdString());
+    const std::string tip = "(0.,0.,15.";
+    if (const std::size_t at = text.find(tip); at != std::string::npos)
+      text.insert(at + tip.size(), "000002");
+    const VekDocument_var read = VekReadStep(WriteText(text));
     EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 0.01);
   }
 }
