@@ -54,8 +54,8 @@ static HRESULT CutOnce(CuttingTool& tool, VekPolyBody* body, bool keepsInside,
 // Files often bring solids inside out. The cut would take them for holes in all that is around them.
 static void TurnRightSideOut(VekPolyBody* mesh) {
   int openEdges = 0;
-  if (SUCCEEDED(VekPolyBodyIsClosed::IsBodyClosed(mesh, openEdges)) && openEdges == 0 &&
-      VekPolyBodySolidOrientationChecker(VekGetDefaultTolerance()).Run(mesh, 2) == 1)
+  if (VekPolyBodySolidOrientationChecker(VekGetDefaultTolerance()).Run(mesh, 2) == 1 &&
+      SUCCEEDED(VekPolyBodyIsClosed::IsBodyClosed(mesh, openEdges)) && openEdges == 0)
     VekPolyBodyFlipTrianglesOper(mesh).Run();
 }
 

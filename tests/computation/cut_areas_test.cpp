@@ -114,4 +114,7 @@ TEST(CutAreas, OfMeshesAreThoseOfTheirBody) {
   const std::vector<std::string> areas = {"area 1600 in 0,0 40,40", "area 1600 in 60,0 100,40"};
   EXPECT_EQ(FindAreas(PartInProduct(part).root), areas);
   EXPECT_EQ(FindAreas(MeshDocument(part.GetBody()).product), areas);
+  MeshDocument::isInsideOut = true;
+  EXPECT_EQ(FindAreas(MeshDocument(part.GetBody()).product), areas) << "as some files bring them";
+  MeshDocument::isInsideOut = false;
 }

@@ -553,6 +553,33 @@ TEST(RasterView, IsCutLikeTheExactOneWherePartsRunIntoEachOther) {
   }
 }
 
+// The one keeps its own face there, the other one is cut.
+TEST(RasterView, HatchesPartsThatRunIntoAFaceInTheCut) {
+  ExamplePart behind("Behind"), cut("Cut");
+  behind.factory->CreatePad(ExampleSketch(behind, 0).AddRectangle(0, 10, 30, 20), 10);
+  cut.factory->CreatePad(ExampleSketch(cut, 0).AddRectangle(10, 5, 40, 15), 10);
+  const VekDocument_var document = VekProductServices::CreateDocument();
+  const VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Root");
+  for (ExamplePart* part : {&behind, &cut}) {
+    part->Update();
+    const VekIPrdObject_var product = VekProductServices::CreateProduct(document, "Block");
+    VekProductServices::AddRepresentation(product, part->document);
+    VekProductServices::AddInstance(root, product, {});
+  }
+  const DrawingFixture drawing;
+  const VekIView_var exact = drawing.AddView(100, 100, "Exact", kFront),
+                     raster = drawing.AddView(100, 100, "Raster", kFront);
+  raster->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  for (const VekIView_var& view : {exact, raster}) {
+    const VekIDftGenView_var generation = GenerationOf(view);
+    generation->SetBox3DPoints({-5, 10, -5}, {50, 10, -5}, {-5, 50, -5}, {-5, 10, 20});
+    generation->SetBox3DClipping(0, 0);
+  }
+  const ChangedView drawn(raster, root);
+  EXPECT_GT(drawn.Feature()->GetShapeList().Size(), 0);
+  ExpectSameHatching(drawn.Feature(), ChangedView(exact, root).Feature());
+}
+
 // Of a row of pins that is two hundred metres long a cell shows more than one pin.
 TEST(RasterView, HatchesWhatIsSmallerThanACell) {
   ExamplePart row("Row");

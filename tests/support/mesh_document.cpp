@@ -19,7 +19,7 @@ Vek3DRep* MakeMesh(VekRep& ofBody) {
     auto* leaf = dynamic_cast<Vek3DLeafRep*>(node);
     for (int i = 0; leaf && i < leaf->GetSize(); ++i) {
       auto* face = dynamic_cast<Vek3DFaceGP*>(leaf->GetGP(i));
-      if (!MeshDocument::inOneFace) {
+      if (!MeshDocument::inOneFace && !MeshDocument::isInsideOut) {
         mesh->AddGP(leaf->GetGP(i), MeshDocument::look);
       } else if (face) {
         const int first = static_cast<int>(all.vertices.size());
@@ -29,6 +29,8 @@ Vek3DRep* MakeMesh(VekRep& ofBody) {
       }
     }
   }
+  for (std::size_t i = 0; MeshDocument::isInsideOut && i < all.triangles.size(); i += 3)
+    std::swap(all.triangles[i], all.triangles[i + 1]);
   if (MeshDocument::isDamaged) all.triangles.assign(3, 1 << 20);
   if (!all.triangles.empty()) mesh->AddGP(new Vek3DFaceGP(std::move(all)), MeshDocument::look);
   return mesh;

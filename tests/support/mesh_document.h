@@ -13,7 +13,7 @@ struct MeshDocument {
   static inline VekBody_var shown;
   static inline VekFaceMesh triangles;  // shown when there is no body
   static inline bool inOneFace = false;
-  static inline bool isDamaged = false;
+  static inline bool isDamaged = false, isInsideOut = false;
   static inline VekGraphicAttributeSet look;  // of each face
 
   explicit MeshDocument(VekBody* body);

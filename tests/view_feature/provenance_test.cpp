@@ -70,6 +70,27 @@ TEST(Provenance, LeadsFromThe3DModelToItsEdges) {
   EXPECT_EQ(ofFeature->Size(), shown.ofBracket.Size());
 }
 
+// A feature has the lines of the faces that it made, a body all of them.
+TEST(Provenance, LeadsFromFeaturesToTheLinesOfTheirFaces) {
+  const AssemblyView shown;
+  const Bracket& part = shown.assembly.bracketPart;
+  auto count = [&](const VekBaseUnknown_var& element) {
+    return shown.generation->SearchListDrawItemFromFBRep(element, nullptr, nullptr).Size();
+  };
+  const int all = shown.ofBracket.Size();
+  VekListPtrVekFace faces;
+  VekListPtrVekEdge around;
+  shown.bracket.body->GetCells(2, faces);
+  faces[1]->GetEdges(around);
+  EXPECT_EQ(count(VekBaseUnknown_var(faces[1])), around.Size());
+  EXPECT_EQ(count(VekBaseUnknown_var(shown.bracket.body)), all);
+  EXPECT_EQ(count(part.body), all);
+  for (const VekISpecObject_var& feature : {part.boss, part.hole, part.bossFillet}) {
+    EXPECT_GT(count(feature), 0);
+    EXPECT_LT(count(feature), all / 2);
+  }
+}
+
 TEST(Provenance, IsToldByEachEdge) {
   AssemblyView shown;
   const VekIDrawItem_var& item = shown.ofBolt2[3];
