@@ -22,8 +22,10 @@ struct DimensionedSheet {
   void Update() const {
     for (const VekIDftView_var view : sheet->GetViews()) {
       VekIDftGenViewUpdate_var generated;
-      if (SUCCEEDED(view->GetGenView(VekIDftGenViewUpdate::ClassId(), generated.ReceiveAny())) && generated)
+      view->GetGenView(VekIDftGenViewUpdate::ClassId(), generated.ReceiveAny());
+      if (generated) {
         EXPECT_EQ(S_OK, generated->UpdateView(1));
+      }
     }
   }
   void ExpectAs(const char* golden) const {
