@@ -9,6 +9,7 @@
 #include "platform/drafting/view_programming.h"
 #include "platform/features/services.h"
 #include "platform/products/choices.h"
+#include "platform/products/loading.h"
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
@@ -156,6 +157,107 @@ TEST_F(ChosenParts, ChangeWithTheirFilter) {
   Refresh(filter, view);
   EXPECT_EQ(shown.Update(), 0);
   EXPECT_EQ(Dump(view), drawn);
+}
+
+TEST_F(ChosenParts, AreDrawnWhereOnlyTheirGeometryIsLoaded) {
+  const VekIView_var loaded = NewView(), partly = NewView();
+  const ChangedView expected(loaded, assembly.root);
+  ASSERT_EQ(
+      VekIProperty_var(assembly.bracketPart.document)->SetProperty("LoadingMode", omb_cst().geometryMode),
+      S_OK);
+  const ChangedView shown(partly, assembly.root);
+  EXPECT_GT(shown.Feature()->GetDrawItemList().Size(), 0);
+  EXPECT_EQ(Dump(partly), Dump(loaded));
+}
+
+TEST_F(ChosenParts, AreStillThoseAfterReopening) {
+  const SavedFiles files("ChosenParts");
+  std::vector<std::string> drawn;
+  {
+    const VekIView_var workspace = NewView(), advanced = NewView(), ofScene = NewView();
+    const VekBaseUnknown_var scene = VekChoiceServices::AddScene(assembly.root, "Exploded");
+    const ChangedView filtered(workspace, assembly.root), refined(advanced, assembly.root);
+    Apply(filtered, VekChoiceServices::AddFilter(assembly.root, "Filter", Places({assembly.firstBolt})));
+    Apply(refined, VekChoiceServices::AddFilter(assembly.root, "Refined", Places({assembly.secondBolt}),
+                                                VekFilterKind::kAdvanced));
+    refined.Update();
+    VekSceneChange hidden;
+    hidden.looks.SetShowAttr(VekHidden);
+    VekChoiceServices::SetInScene(scene, FindOccurrence(assembly.root, {assembly.bracket}), hidden);
+    const ChangedView exploded(ofScene, scene);
+    VekIDftView_var section;
+    VekIDftGenViewFactory_var(drawing.sheet)
+        ->CreateSectionView(300, 100, 0, {{20, -50}, {20, 100}}, {1, 0, 0}, VekIDftView_var(workspace),
+                            section.Receive(), "", 1, nullptr, 0);
+    for (const VekIView_var& view : {workspace, advanced, ofScene, VekIView_var(section)})
+      drawn.push_back(Dump(view));
+    assembly.boltPart.document->Save(files("Bolt"));
+    assembly.bracketPart.document->Save(files("Bracket"));
+    assembly.basePart.document->Save(files("Base"));
+    assembly.document->Save(files("Products"));
+    drawing.document->Save(files("Drawing"));
+  }
+  const VekDocument_var opened = VekDocument::Open(files("Drawing"));
+  Occurrences views, errors;
+  for (const VekIView_var view : VekISheet_var(VekGetDrawing(opened)->GetSheets()[1])->GetViews())
+    if (GenerationOf(view)) views.Append(view);
+  ASSERT_EQ(views.Size(), 4);
+  VekIDrwGenerativeToolBox_var toolbox;
+  VekCreateVekIDrwGenerativeToolBox(toolbox.Receive());
+  EXPECT_EQ(toolbox->OpenViewSpec(views, &errors), S_OK);
+  for (int i = 1; i <= 4; ++i) {
+    SCOPED_TRACE(i);
+    const auto* error = i <= errors.Size() ? VekSysDynamicCast<VekDrwViewLoadError>(errors[i]) : nullptr;
+    EXPECT_FALSE(error) << error->GetNLSMessage().ToStdString() << error->GetMoreInfo().ToStdString();
+    const ChangedView view{VekIView_var(views[i])};
+    EXPECT_EQ(view.Status(), kUpToDate);
+    VekIDftGenViewUpdate_var(view.Feature())->RunUpdate(1);
+    EXPECT_EQ(Dump(VekIView_var(views[i])), drawn[i - 1]);
+  }
+}
+
+TEST_F(ChosenParts, AreToldByTheirFilters) {
+  VekIDftGenToolBox_var toolbox;
+  VekInstantiateComponent("VekDftGenerativeToolBoxImpl", VekIDftGenToolBox::ClassId(), toolbox.ReceiveAny());
+  const VekBaseUnknown_var first = VekChoiceServices::AddFilter(assembly.root, "One",
+                                                                Places({assembly.firstBolt})),
+                           both = VekChoiceServices::AddFilter(
+                               assembly.root, "Both", Places({assembly.firstBolt, assembly.secondBolt}));
+  VekListValVekUnicodeString names;
+  ASSERT_EQ(toolbox->ListFilterNames(assembly.root, names), S_OK);
+  EXPECT_EQ(names.Size(), 2);
+  const auto specify = [&](const char* name) {
+    VekAdpPLMExpandSpecification* specification = nullptr;
+    const HRESULT rc = toolbox->GetFilterExpandSpecification(assembly.root, name, &specification);
+    const std::unique_ptr<VekAdpPLMExpandSpecification> owned(specification);
+    EXPECT_EQ(SUCCEEDED(rc), specification != nullptr);
+    return rc;
+  };
+  for (const char* name : {"One", "Both"}) {
+    EXPECT_TRUE(names.Locate(name));
+    EXPECT_EQ(specify(name), S_OK);
+  }
+  EXPECT_EQ(specify("Neither"), E_INVALIDARG);
+
+  const auto isChosen = [&](const VekBaseUnknown_var& filter, const VekIPrdObject_var& instance) {
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLink(FindOccurrence(assembly.root, {instance}), link.Receive());
+    return SUCCEEDED(VekDftGenPVSServices::IsPartOfPVSScope(VekIWSPPVS_var(filter), link));
+  };
+  EXPECT_TRUE(isChosen(first, assembly.firstBolt));
+  EXPECT_FALSE(isChosen(first, assembly.secondBolt));
+  EXPECT_TRUE(isChosen(both, assembly.secondBolt));
+
+  const auto stamp = [&] {
+    int sum = 0;
+    EXPECT_EQ(VekDftGenPVSServices::GetMultiPVSTimeStamp({first, both}, &sum), S_OK);
+    return sum;
+  };
+  const int before = stamp();
+  VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(0, 0, 5)));
+  EXPECT_EQ(stamp(), before);
+  VekProductServices::SetPosition(assembly.secondBolt, VekMathTransformation(VekMathVector(0, 0, 5)));
+  EXPECT_NE(stamp(), before);
 }
 
 TEST_F(ChosenParts, OfAnotherProductAreRefused) {
