@@ -1,5 +1,7 @@
 #include "platform/products/components.h"
 
+#include <functional>
+
 #include "platform/features/feature.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/features.h"
@@ -159,13 +161,34 @@ class VekPrdScripting : public VekBaseObject, public VekIBaseAccess {
 VEK_EXTENSION(VekPrdScripting, VekCodeExtension, "VekPrdComponent", "VekPrdPlace", "VekFeature")
 VEK_ANSWERS(VekPrdScripting, VekIBaseAccess)
 
-// Of a product the occurrences, which know their whole way; of a representation the bodies of its part.
-static std::unique_ptr<VekListValVekBaseUnknown_var> ListScriptedItems(const VekBaseUnknown_var& object) {
+// What an object holds, by its position from 1 on. Only the one that is wanted is made: a product may place
+// thousands.
+struct ScriptedItems {
+  int count;
+  std::function<VekBaseUnknown_var(int)> getNamed;  // answers the name
+  std::function<VekBaseUnknown_var(int)> get;
+};
+
+// Occurrences know their whole way from the root, which a reference does not.
+static ScriptedItems ListScriptedItems(const VekHandle<VekPrdOccurrence>& product) {
+  const auto& representations = product->GetPlaced()->GetRepresentations();
+  const auto& instances = product->GetPlaced()->GetInstances();
+  const int first = static_cast<int>(representations.size());
+  auto find = [&representations, &instances, first](int position) -> VekPrdComponent* {
+    if (position <= first) return representations[position - 1];
+    return instances[position - first - 1];
+  };
+  return {first + static_cast<int>(instances.size()), find,
+          [=](int position) { return product->FindChild(find(position)); }};
+}
+
+// Of a representation the bodies of its part.
+static ScriptedItems ListScriptedItems(const VekBaseUnknown_var& object) {
   VekINavigateObject_var holder = object;
-  if (const VekIDftGenRootOccurrenceMgt_var reference = object) {
-    VekIPLMNavOccurrence_var root;
-    if (SUCCEEDED(reference->GetRootOccurrence(root.Receive()))) holder = root;
-  }
+  VekIPLMNavOccurrence_var root;
+  if (const VekIDftGenRootOccurrenceMgt_var reference = object) reference->GetRootOccurrence(root.Receive());
+  if (VekHandle<VekPrdOccurrence> product = root ? VekBaseUnknown_var(root) : object)
+    return ListScriptedItems(product);
   if (VekIPLMNavRepOccurrence_var(object) || VekIPrdRepInstance_var(object) ||
       VekIPsiRepresentationReference_var(object)) {
     VekIContainerOfDocument_var content;
@@ -173,24 +196,24 @@ static std::unique_ptr<VekListValVekBaseUnknown_var> ListScriptedItems(const Vek
     const VekIPrtContainer_var part = content ? content->GetSpecContainer() : VekIContainer_var();
     holder = part ? part->GetPart() : VekISpecObject_var();
   }
-  return std::unique_ptr<VekListValVekBaseUnknown_var>(holder ? holder->GetChildren() : nullptr);
+  const std::shared_ptr<VekListValVekBaseUnknown_var> items(holder ? holder->GetChildren() : nullptr);
+  auto get = [items](int position) { return (*items)[position]; };
+  return {items ? items->Size() : 0, get, get};
 }
 
 HRESULT VekPrdScripting::GetItem(const VARIANT& id, VekIABase** item) {
   if (!item) return E_INVALIDARG;
   *item = nullptr;
   VekUnicodeString name;
-  int number = 0;
+  int position = 0;
   const bool isNamed = SUCCEEDED(id.GetString(name));
-  if (!isNamed && FAILED(id.GetLong(number))) return E_INVALIDARG;
-  const auto items = ListScriptedItems(GetImpl(0));
-  if (!items) return E_FAIL;
-  if (!isNamed)
-    return number >= 1 && number <= items->Size() ? VekIABase_var((*items)[number]).GiveTo(item) : E_FAIL;
-  for (const VekBaseUnknown_var& one : *items)
-    if (const VekIAlias_var named = one; named && named->GetAlias() == name)
-      return VekIABase_var(one).GiveTo(item);
-  return E_FAIL;
+  if (!isNamed && FAILED(id.GetLong(position))) return E_INVALIDARG;
+  const ScriptedItems items = ListScriptedItems(VekBaseUnknown_var(GetImpl(0)));
+  if (isNamed)
+    for (position = 1; position <= items.count; ++position)
+      if (const VekIAlias_var named = items.getNamed(position); named && named->GetAlias() == name) break;
+  if (position < 1 || position > items.count) return E_FAIL;
+  return VekIABase_var(items.get(position)).GiveTo(item);
 }
 
 // ---- Extensions ----

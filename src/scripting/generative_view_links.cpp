@@ -1,4 +1,5 @@
 // The links of a view as scripts add and walk through them.
+#include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/view_scripting.h"
 #include "platform/drafting/views.h"
@@ -35,7 +36,10 @@ VEK_ANSWERS(VekGenerativeViewLinks, VekIAGenerativeViewLinks)
 
 HRESULT VekGenerativeViewLinks::AddLink(VekIABase* product) {
   return Ask(1, [&](VekIDftGenViewLinks& links) {
-    return VekIPrdObject_var(product) ? links.AddPositiveLink(product->GetImpl(0)) : E_INVALIDARG;
+    if (!VekIPrdObject_var(product)) return E_INVALIDARG;
+    VekIDftLinkableObject_var link;
+    const HRESULT rc = VekDfsLinksToolbox::BuildDftLink(product->GetImpl(0), link.Receive());
+    return SUCCEEDED(rc) ? links.AddPositiveLink(link) : rc;
   });
 }
 

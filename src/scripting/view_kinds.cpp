@@ -57,7 +57,10 @@ static void ForgetOrigin(const VekIGenerSpec_var& parameters) {
 
 HRESULT VekGenerativeViewBehavior::Derive(const ReferenceView& reference, const DerivedView& derived) {
   ForgetOrigin(Parameters());
-  return DeriveView(this, reference, derived);
+  const HRESULT rc = DeriveView(this, reference, derived);
+  const bool isOpened = derived.mask & TakenOver::kBreakouts && reference.parameters->GetBreakout();
+  if (SUCCEEDED(rc) && isOpened) ForceUpdate();  // as whenever breakouts are copied
+  return rc;
 }
 
 HRESULT VekGenerativeViewBehavior::GetParentView(View** view) {

@@ -1,4 +1,6 @@
 // What scripts let a view show.
+#include "links/transient_view_links.h"
+#include "platform/drafting/view_scripting.h"
 #include "tests/scripting/scripted_sheet.h"
 
 TEST_F(ScriptedSheet, FindsPartsAndBodiesByNameOrNumber) {
@@ -93,4 +95,34 @@ links.CopyLinksTo(links)
 assert [others.GetFirstLink(), others.GetNextLink()] == bolts == [links.GetFirstLink(), links.GetNextLink()]
 )"),
             "");
+}
+
+TEST_F(ScriptedSheet, PutsAViewOnAxesOfAPart) {
+  const ExamplePart& part = assembly.bracketPart;
+  const VekISpecObject_var axes = part.factory->CreateAxisSystem(part.body, {5, 6, 7});
+  axes->SetDisplayName("Corner");
+  VekISpecObject_var(part.part)->Update();
+  EXPECT_EQ(Run(R"(
+bracket = model.GetItem("Bracket.1")
+corner = bracket.GetItem(1).GetItem(1).GetItem("Corner")
+view = make()
+refuses(view.GetAxisSystemReference)
+view.SetAxisSystemReference(bracket, corner)
+assert view.GetAxisSystemReference() == (bracket, corner)
+refuses(view.SetAxisSystemReference, corner, bracket)
+)"),
+            "");
+  const VekMathPoint origin = VekIGenerSpec_var(LastView())->GetProjectionPlane().GetOrigin();
+  EXPECT_LT(origin.DistanceTo({20 + 5, 20 + 6, 12 + 7}), 1e-6);  // where the bracket stands
+}
+
+// They serve before there is a view.
+TEST_F(ScriptedSheet, FillsLinksThatNoViewHasYet) {
+  const VekIDftGenViewLinks_var links = new VekDftGenTmpViewLinks;
+  const VekIAGenerativeViewLinks_var scripted = links;
+  ASSERT_TRUE(scripted);
+  EXPECT_EQ(scripted->AddLink(VekIABase_var(assembly.root)), S_OK);
+  VekIABase_var first;
+  EXPECT_EQ(scripted->GetFirstLink(first.Receive()), S_OK);
+  EXPECT_EQ(first, assembly.root);
 }

@@ -137,3 +137,44 @@ assert top.HasBox3D() and not top.IsClipping()
   Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_EQ(LinesOf(front), whole);
 }
+
+// Whoever draws the line on by hand finds it tied as if it had been drawn so.
+TEST_F(ScriptedSheet, TiesTheLineOfASection) {
+  const struct {
+    const char *points, *kind;
+    int lines, fixtures, angles;
+  } cases[] = {{"[-5, 30, 155, 30]", "Offset", 1, 1, 0},
+               {"[-5, 30, 60, 30, 60, 10]", "Aligned", 2, 2, 0},
+               {"[-5, 30, 60, 30, 60, 10, 155, 10]", "Offset", 3, 2, 2},
+               {"[-5, 30, 60, 30, 60, 10, 155, 10]", "Aligned", 3, 2, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::string(c.points) + c.kind);
+    ASSERT_EQ(Run("make().DefineSectionFromParent(" + std::string(c.points) + ", 'Section', '" + c.kind +
+                  "', 1, top)"),
+              "");
+    const VekISection_var section = VekIGenerSpec_var(LastView())->GetSection();
+    VekListValVekI2DWFGeometry_var lines;
+    VekListValVekBaseUnknown_var within, across;
+    section->GetSketch()->GetComponents(VekI2DLine::ClassName(), lines);
+    VekI2DConstraintAnalysis_var(section->GetSketch())->Analyse(lines, within, across);
+    EXPECT_EQ(lines.Size(), c.lines);
+    auto count = [&](VekSketchConstraintType type) {
+      return std::count_if(within.begin(), within.end(),
+                           [&](const VekI2DConstraint_var& one) { return one->GetType() == type; });
+    };
+    EXPECT_EQ(count(VekSketchFixture), c.fixtures);
+    EXPECT_EQ(count(VekSketchAngle), c.angles);
+    for (int i = 2; i <= lines.Size(); ++i)
+      EXPECT_EQ(VekI2DCurve_var(lines[i - 1])->GetEndPoint(), VekI2DCurve_var(lines[i])->GetStartPoint());
+  }
+}
+
+// It shows a part of itself then.
+TEST_F(ScriptedSheet, MakesAViewADetailOfItself) {
+  ASSERT_EQ(Run("front.DefineCircleDetail(72, 20, 12, front)\nfront.UpdateView()\n"
+                "refuses(front.GetReferenceView)"),
+            "");
+  const std::string lines = LinesOf(front);
+  ASSERT_EQ(Run("top.SetScale(1); view = make(); view.ClipByCircle(72, 20, 12); view.UpdateView()"), "");
+  EXPECT_EQ(lines, LinesOf(LastView()));
+}
