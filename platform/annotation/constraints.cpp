@@ -117,6 +117,7 @@ ConstraintMath::ConstraintMath(const VekIDimCst_var& constraint) : constraint_(c
   value_ = value->GetStoredValue();
   if (elements_[1] && !(b_ = VekLookAtElement(elements_[1]))) return;
   a_ = VekLookAtElement(elements_[0]);
+  if (a_ && b_ && VekStandsOn(*b_, *a_)) std::swap(a_, b_);
   for (const VekIBRepAccess_var name : elements_)
     if (const VekBody_var body = name && body_.IsEmpty() ? name->GetBody() : VekBody_var())
       body->GetBoundingBox(body_);
@@ -141,9 +142,7 @@ void SetLine(VekDimMath& math, const VekMathPoint& from, const VekMathPoint& to,
 }
 
 bool ConstraintMath::PutLength(const VekMathVector& normal, VekDimMath& math) const {
-  const bool isDepth = a_->kind == Element::kRound && (!b_ || b_->kind == Element::kPlane) &&
-                       (!b_ || std::abs(a_->direction * b_->direction) > 1 - kStraight);
-  if (isDepth) return PutDepth(normal, math);
+  if (b_ ? VekStandsOn(*a_, *b_) : a_->kind == Element::kRound) return PutDepth(normal, math);
   if (!b_ && a_->kind != Element::kLine) return false;
   const VekMathVector along = b_ ? VekGetMeasuringDirection(*a_, *b_) : a_->direction;
   if (along.Norm() == 0 || std::abs(along * normal) > kStraight) return false;

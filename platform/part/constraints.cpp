@@ -148,10 +148,18 @@ VekBaseUnknown_var FindThreadedFace(const VekISpecObject_var& thread) {
   return new VekPrtCellName(thread->GetFather(), face.ToStdString());
 }
 
+// The first that is left of those that were asked for.
+VekBaseUnknown_var FindFilletFace(const VekISpecObject_var& fillet) {
+  const std::string edges = VekFields(fillet).GetString("Edges").ToStdString();  // a line each
+  for (int i = 1; i <= std::count(edges.begin(), edges.end(), '\n'); ++i)
+    if (VekBaseUnknown_var face = FaceOf(fillet, "Edge." + std::to_string(i)); IsThere(face)) return face;
+  return FaceOf(fillet, "Edge.1");
+}
+
 std::pair<VekBaseUnknown_var, VekBaseUnknown_var> FindElements(const VekISpecObject_var& feature,
                                                                const VekUnicodeString& attribute) {
   if (feature->IsSubTypeOf("Prism")) return {FindStart(feature), FaceOf(feature, "End")};
-  if (feature->IsSubTypeOf("EdgeFillet")) return {FaceOf(feature, "Edge.1"), nullptr};
+  if (feature->IsSubTypeOf("EdgeFillet")) return {FindFilletFace(feature), nullptr};
   if (attribute == "Depth") return {FaceOf(feature, "Wall"), FaceOf(feature, "Bottom")};
   return {FindThreadedFace(feature), nullptr};
 }

@@ -158,6 +158,19 @@ VekMathVector VekGetMeasuringDirection(const Element& first, const Element& seco
   return way.Norm() > VekGetDefaultTolerance().GetLength() ? way.Normalized() : VekMathVector();
 }
 
+bool VekStandsOn(const Element& cylinder, const Element& plane) {
+  return cylinder.kind == Element::kRound && plane.kind == Element::kPlane &&
+         cylinder.direction.IsParallel(plane.direction);
+}
+
+static double MeasureLength(const Element& first, const Element& second) {
+  const VekMathVector way = VekGetMeasuringDirection(first, second);
+  double length = (second.point - first.point) * way;
+  if (VekStandsOn(first, second)) length += first.GetReach(-way);
+  if (VekStandsOn(second, first)) length += second.GetReach(way);
+  return length;
+}
+
 std::optional<VekMeasuredAngle> VekFindAngle(const Element& first, const Element& second) {
   auto isFlat = [](const Element& element) { return element.kind == Element::kPlane; };
   for (const Element* element : {&first, &second})
@@ -191,7 +204,7 @@ std::optional<double> VekMeasureElements(VekDimCstType type, bool isDiameter, co
       if (a->kind != Element::kRound && a->kind != Element::kRing) return {};
       return a->radius * (isDiameter && type == VekCstCylinder ? 2 : 1);
     case VekCstLength:
-      if (b) return (b->point - a->point) * VekGetMeasuringDirection(*a, *b);
+      if (b) return MeasureLength(*a, *b);
       if (a->kind != Element::kLine) return {};
       return a->ends[0].DistanceTo(a->ends[1]);
     case VekCstAngle:

@@ -147,6 +147,8 @@ TEST_F(Constraints, MeasureWhatStandsThere) {
   } cases[] = {
       {"width", {.first = Face(0, 30, 5), .second = Face(100, 30, 5)}, 100, {1, 2}, 100},
       {"place of a hole", {.first = Face(0, 30, 5), .second = Face(13.3, 10, 5)}, 10, {1, 2}, 10},
+      {"depth", {.first = Face(76.25, 30, 15), .second = Face(72, 30, 5)}, 20, {2}, 20},
+      {"depth from below", {.first = Face(72, 30, 5), .second = Face(76.25, 30, 15)}, 20, {2}, 20},
       {"holes apart", {.first = Face(13.3, 10, 5), .second = Face(13.3, 50, 5)}, 40, {1}, 40},
       {"hole",
        {.type = VekCstCylinder, .first = Face(13.3, 10, 5), .isDiameter = true, .alongAxis = true},
