@@ -7,6 +7,7 @@
 #include "tests/support/drawings.h"
 #include "tests/support/faulty_drawing.h"
 #include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 
 namespace {
 
@@ -218,6 +219,53 @@ TEST_F(Check, CleaningIsOneStep) {
   EXPECT_EQ(VekUndoManager::Undo(), S_OK);
   EXPECT_EQ(VekHandle<VekFeatureContainer>(document->GetSpecContainer())->Dump(), before);
   EXPECT_EQ(VekUndoManager::Undo(), S_FALSE);
+}
+
+// A link to a hole that a changed line uses, and one that places the origin of the view.
+TEST_F(Check, OnlyWhatIsGoneForGoodIsLost) {
+  const SavedFiles files("check_links");
+  {
+    Bracket bracket;
+    const PartInProduct product(bracket);
+    const VekIView_var view = AddView(0, 0, "View");
+    LinksOf(view)->AddPositiveLink(product.root);
+    VekIDftLinkableObject_var hole;
+    VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(bracket.hole), VekIProduct_var(product.root),
+                                     nullptr, hole.Receive());
+    const VekIDftGenExternalLink_var used =
+        VekIDrwHLREltFactory_var(GenerationOf(view))->CreateExternalLink(hole);
+    used->SetSecondLink2(hole);
+    used->SetFlag(true);
+    const VekISpecObject_var change = faults.Make("GenItemMappingElt");
+    VekFields(change).SetLink("RefProduct", used);
+    VekFields(VekFields(GenerationOf(view)).GetFeature("GMETable")).AddFeature("ListOfGME", change);
+    const VekISpecObject_var origin = faults.Make("DrwAxisSysteme");
+    VekFields(view).AddFeature("AxisSysteme", origin);
+    VekIDftAxisSysteme_var(origin)->SetAxisLink(hole);
+
+    bracket.document->Save(files("bracket.part"));
+    product.document->Save(files("model.product"));
+    document->Save(files("sheet.drawing"));
+    VekDibProtectedServices::DeleteSpecAndConnection(bracket.hole);
+    bracket.document->Save(files("without_hole.part"));
+  }
+  document = nullptr;
+  sheet = nullptr;
+  drawing = nullptr;
+  factory = nullptr;
+  faults = FaultMaker(VekCreateDrawing("Other"));
+  auto check = [&] {
+    const VekDocument_var reopened = VekDocument::Open(files("sheet.drawing"));
+    VekCheckReport report;
+    report.SetActive({"DAS_0", "DWE_0"});
+    VekCheckDocument(reopened, report);
+    return report.GetFaults().size();
+  };
+  EXPECT_EQ(check(), 0u);
+  files.Rename("bracket.part", "elsewhere");
+  EXPECT_EQ(check(), 0u) << "the file may come back";
+  files.Rename("without_hole.part", "bracket.part");
+  EXPECT_EQ(check(), 2u);
 }
 
 }  // namespace
