@@ -18,17 +18,23 @@
 // ---- Views that lack something ----
 
 static VekIValue_var Ask(const VekIInstance_var& object, const char* attribute) {
-  VekIValue_var value;
-  if (object) *value.Receive() = object->GetValue(attribute);
-  return value;
+  return object ? object->GetValue(attribute) : nullptr;
+}
+
+static bool CanBeOpened(const VekUnicodeString& file) {
+  try {
+    return VekDocument::Open(file) != nullptr;
+  } catch (const VekErrorPtr<VekDocumentError>&) {
+    return false;
+  }
 }
 
 // Without their folder, which may have been moved since.
-static std::string NameMissingFiles(const VekIDftView_var& view) {
+static std::string NameMissingFiles(const VekIDftView_var& view, const std::string& product) {
   VekIInstance_var shown;
   if (!view || FAILED(view->GetGenView(VekIInstance::ClassId(), shown.ReceiveAny()))) return "";
   if (const VekIValue_var isBroken = Ask(shown, "IsLinkBroken"); isBroken && isBroken->AsBoolean())
-    return kKeptProduct;
+    return CanBeOpened(product.c_str()) ? "" : kKeptProduct;
   const VekIValue_var root = Ask(shown, "PrdLink");
   std::string names;
   for (const VekUnicodeString& path :
@@ -45,12 +51,14 @@ static void TellWhatViewsLack(const VekDocument_var& drawing) {
   VekIDrwGenerativeToolBox_var toolbox;
   if (!views.Size() || FAILED(VekCreateVekIDrwGenerativeToolBox(toolbox.Receive()))) return;
   toolbox->OpenViewSpec(views, &found);
+  const std::string product =
+      std::filesystem::path(drawing->GetPath().ToStdString()).replace_filename(kKeptProduct);
   std::vector<VekDrwViewError_var> errors;
   for (const VekBaseUnknown_var& object : found) {
     auto* error = VekSysDynamicCast<VekDrwViewError>(object);
     if (!error) continue;
     errors.emplace_back(error);
-    if (const std::string files = NameMissingFiles(error->GetView()); !files.empty())
+    if (const std::string files = NameMissingFiles(error->GetView(), product); !files.empty())
       error->SetMoreInfo("Put this back beside the drawing: " + files +
                          ". Until then the view stays as it is.");
   }

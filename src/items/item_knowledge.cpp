@@ -30,10 +30,12 @@ VekIValue* VekDrwGenItemInstanceExt::ReadInstanceName() {
   if (!VekAssert(item)) return nullptr;
   const VekIPrdObject_var product = item->GetProduct();
   const VekIPsiPLMProperties_var properties = product;
-  VekIValue* name = nullptr;
-  if (properties && FAILED(properties->GetValue("Name", &name)))
-    VekAssertionFailed("BOOL IS FALSE", "Impossible to retrieve instance name", __FILE__, __LINE__);
-  return name;
+  VekIValue_var name;
+  if (!properties) return nullptr;
+  if (SUCCEEDED(properties->GetValue("Name", name.Receive())) && name)
+    return VekParmDictionary::CreateString("Name", name->AsString());
+  VekAssertionFailed("BOOL IS FALSE", "Impossible to retrieve instance name", __FILE__, __LINE__);
+  return nullptr;
 }
 
 class VekDrwGenShapeInstanceExt : public VekDrwInstanceAdapt {

@@ -7,11 +7,7 @@
 namespace {
 
 struct ViewKnowledge : testing::Test, FrontViewFixture {
-  VekIValue_var Read(const char* name) const {
-    VekIValue_var value;
-    *value.Receive() = Get<VekIInstance>(front)->GetValue(name);
-    return value;
-  }
+  VekIValue_var Read(const char* name) const { return Get<VekIInstance>(front)->GetValue(name); }
   int Number(const char* name) const { return Read(name)->AsInteger(); }
   HRESULT Write(const char* name, double value) const {
     const VekIValue_var given = VekParmDictionary::CreateReal("", value);
@@ -99,8 +95,7 @@ TEST_F(ViewKnowledge, LinesNameThePartThatTheyShow) {
     std::set<std::string> names;
     for (const VekIInstance_var line : Get<VekIHlrView>(front)->GetDrawItemList()) {
       ASSERT_TRUE(line);
-      VekIValue_var name;
-      *name.Receive() = line->GetValue("InstanceNameGenItem");
+      const VekIValue_var name = line->GetValue("InstanceNameGenItem");
       ASSERT_TRUE(name);
       names.insert(name->AsString().ToStdString());
       EXPECT_FALSE(line->GetValue("NoSuchAttribute"));

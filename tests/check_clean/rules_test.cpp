@@ -259,13 +259,16 @@ TEST_F(Check, OnlyWhatIsGoneForGoodIsLost) {
     VekCheckReport report;
     report.SetActive({"DAS_0", "DWE_0"});
     VekCheckDocument(reopened, report);
-    return report.GetFaults().size();
+    std::string codes;
+    for (const VekCheckReport::Fault& fault : report.GetFaults())
+      codes += fault.rule->code.ToStdString() + " ";
+    return codes;
   };
-  EXPECT_EQ(check(), 0u);
+  EXPECT_EQ(check(), "");
   files.Rename("bracket.part", "elsewhere");
-  EXPECT_EQ(check(), 0u) << "the file may come back";
+  EXPECT_EQ(check(), "") << "the file may come back";
   files.Rename("without_hole.part", "bracket.part");
-  EXPECT_EQ(check(), 2u);
+  EXPECT_EQ(check(), "DWE_0 DAS_0 ");
 }
 
 }  // namespace
