@@ -15,6 +15,7 @@
 #include "preprocessing/software_configuration.h"
 #include "startup/drafting_settings.h"
 #include "startup/switches.h"
+#include "startup/view_errors.h"
 #include "view_feature/up_to_date.h"
 #include "view_result/synchro_monitor.h"
 #include "view_spec/annotation_views.h"
@@ -74,7 +75,7 @@ int VekEDftGenViewUpdate::UpdateView(int mode) {
   }
   bool locked = false;
   if (VekIDftGenLockUpdate_var lock = Feature()) lock->IsLocked(&locked);
-  if (locked || WouldStayEmpty()) return kNotUpdated;
+  if (locked || KeepOldPicture()) return kNotUpdated;
 
   stepAnnounced_ = true;
   if (StartUpdateStep() == S_FALSE) {
@@ -90,11 +91,16 @@ int VekEDftGenViewUpdate::UpdateView(int mode) {
   return RunUpdate(mode);
 }
 
-// What the view shows is all that is left of objects that are gone, or of a file that is missing.
-bool VekEDftGenViewUpdate::WouldStayEmpty() {
+// True when what the view shows is all that is left: of objects that are gone, of a file that is missing, or
+// of what a filter chose that fails now.
+bool VekEDftGenViewUpdate::KeepOldPicture() {
   const VekIDrwResult_var result = View();
   const VekIHlrView_var feature = Feature();
-  return result && feature && result->HasGeneratedResult() && !IsUpdateAllowed(feature);
+  if (!result || !feature || !result->HasGeneratedResult() || IsUpdateAllowed(feature)) return false;
+  if (VekIDftViewErrorsMng_var errors = feature; errors && HasUnusableFilter(feature))
+    errors->SetErrorAttributes(
+        VekDrwViewError_var(new VekDrwViewError(VekBaseUnknown_var(View()), "Load3DSpecPVSLinkError")));
+  return true;
 }
 
 // S_FALSE when the user wants to stop.
@@ -144,7 +150,7 @@ int VekEDftGenViewUpdate::RunUpdate(int mode) {
   VekIView_var view = View();
   int status = VekDftNotUpToDate;
   if (!view || !MayBeUpdated(view, status)) return kNotUpdated;
-  if (!stepAnnounced_ && WouldStayEmpty()) return kNotUpdated;
+  if (!stepAnnounced_ && KeepOldPicture()) return kNotUpdated;
   if (!stepAnnounced_ && StartUpdateStep() == S_FALSE) return kUpdated;
   VekDbiSynchronizeToolbox::Synchronize(view);
   FollowSection(view);

@@ -14,7 +14,7 @@ class VekEDftGenViewUpdate : public VekIDftGenViewUpdate {
   HRESULT IsViewUpToDate(bool* upToDate) override;
 
  private:
-  bool WouldStayEmpty();
+  bool KeepOldPicture();
   int StartUpdateStep();
   void ForgetResult();
   void ComputeSimplified(const VekIDftGenViewSimplifiedUpdate_var& simplified);

@@ -53,10 +53,13 @@ bool IsUpdateAllowed(const VekIHlrView_var& feature) {
   return !VekIDrwLock_var(ViewOf(feature)) || IsExtractable(feature);
 }
 
+bool HasUnusableFilter(const VekIHlrView_var& feature) {
+  return ExtractionOf(feature) == std::pair(3, 2);
+}
+
 // One link of several is enough: what it showed may be drawn no longer. So it is with a filter that fails.
 static bool HasLostSource(const VekIHlrView_var& feature) {
-  constexpr std::pair kFilterFailed(3, 2);
-  if (ExtractionOf(feature) == kFilterFailed) return true;
+  if (HasUnusableFilter(feature)) return true;
   VekIDftGenViewLinks_var links;
   unsigned broken = 0;
   if (FAILED(feature->GetViewLinks(links.Receive())) || !links) return false;

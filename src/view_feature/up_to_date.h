@@ -7,6 +7,7 @@
 bool IsExtractable(const VekIHlrView_var& feature);
 // A locked view stays as it is.
 bool IsUpdateAllowed(const VekIHlrView_var& feature);
+bool HasUnusableFilter(const VekIHlrView_var& feature);
 // Whether the stamps of what the view is linked to are those of its last update.
 bool AreStampsEqual(const VekIHlrView_var& feature);
 // Links, filters, patterns and section. A view that may not be updated counts as up to date, unless some of

@@ -152,11 +152,17 @@ TEST_F(ChosenParts, ChangeWithTheirFilter) {
   Refresh(filter, view);
   EXPECT_EQ(shown.Status(), kOutOfDate);
   EXPECT_EQ(shown.Update(), 1);
-  EXPECT_EQ(Dump(view), drawn) << "a filter that fails does not show the whole product";
+  EXPECT_EQ(Dump(view), drawn + "error: " + Message("Load3DSpecPVSLinkError") + "\n")
+      << "a filter that fails does not show the whole product";
   RefusingJudge::refused = "";
   Refresh(filter, view);
   EXPECT_EQ(shown.Update(), 0);
   EXPECT_EQ(Dump(view), drawn);
+
+  Refresh(filter, view);
+  EXPECT_EQ(shown.Status(), kUpToDate);
+  VekProductServices::SetPosition(assembly.firstBolt, VekMathTransformation(VekMathVector(0, 0, 50)));
+  EXPECT_EQ(shown.Status(), kOutOfDate) << "also when the view was opened before";
 }
 
 TEST_F(ChosenParts, AreDrawnWhereOnlyTheirGeometryIsLoaded) {
@@ -365,6 +371,33 @@ TEST_F(ChosenParts, GoBackWithUndo) {
   EXPECT_EQ(view.Red().Size(), 1);
   view.Update();
   EXPECT_EQ(view.Red().Size(), 1);
+}
+
+// The product is placed in a larger one, and taken out again: all views that show something of it follow.
+TEST_F(ChosenParts, FollowTheirProductIntoALargerOne) {
+  const VekBaseUnknown_var bolt = FindOccurrence(assembly.root, {assembly.firstBolt});
+  const ChangedView view(NewView(), bolt), whole(NewView(), assembly.root);
+  ChangedView::Color(view.Feature()->GetDrawItemList()[1], 255, 0, 0);
+  const VekIPrdObject_var plant = VekProductServices::CreateProduct(assembly.document, "Plant"),
+                          inPlant = VekProductServices::AddInstance(plant, assembly.root, {});
+  const VekIDftGenView_var led = view.Feature();
+  const auto expectRed = [&] {
+    EXPECT_EQ(view.Red().Size(), 1);
+    for (const ChangedView* one : {&view, &whole}) {
+      one->Update();
+      EXPECT_EQ(one->Status(), kUpToDate);
+    }
+    EXPECT_EQ(view.Red().Size(), 1);
+  };
+  EXPECT_EQ(VekDftGenViewLinksToolBox::RerouteToSameInstanceAssociatedBundledView(led, plant, inPlant, true),
+            S_OK);
+  EXPECT_EQ(ShownBy(view), FindOccurrence(plant, {inPlant, assembly.firstBolt}));
+  EXPECT_EQ(ShownBy(whole), VekBaseUnknown_var(inPlant));
+  expectRed();
+  EXPECT_EQ(VekDftGenViewLinksToolBox::RabottageAssociatedBundledView(led, assembly.root), S_OK);
+  EXPECT_EQ(ShownBy(view), bolt);
+  EXPECT_EQ(ShownBy(whole), VekBaseUnknown_var(assembly.root));
+  expectRed();
 }
 
 // Each engine holds the same pump, and stands in a machine of its own.
