@@ -22,8 +22,9 @@ namespace {
 
 // Sizes on paper, in millimetres.
 constexpr double kFirstRow = 10, kNextRow = 7;
-constexpr double kRoom = 0.8;       // around a text
-constexpr double kRoomInRow = 0.4;  // extension lines of the next row end just below it
+constexpr double kThroughText = 1000;  // what it costs a line
+constexpr double kRoom = 0.8;          // around a text
+constexpr double kRoomInRow = 0.4;     // extension lines of the next row end just below it
 
 struct LaidOutDimension {
   LaidOutDimension(const VekISpecObject_var& dimension, double turnOfView)
@@ -147,7 +148,7 @@ std::optional<RowLayout::Choice> RowLayout::Try(const LaidOutDimension& dimensio
   VekMathBox2D letters = figure.GetTextBox();
   letters.Inflate(kRoomInRow * paper_);
   if (IsTaken(wanted) || !drawn_.IsFree(letters)) return {};
-  constexpr double kCrossing = 30, kThroughText = 1000;
+  constexpr double kCrossing = 30;
   const double extensions = 2 * reach - At(old.from, outwards) - At(old.to, outwards);
   double cost = extensions / paper_ + distance + kCrossing * CountCrossings(wanted);
   for (const auto& [start, end] : figure.lines) cost += drawn_.MeetsText(start, end) ? kThroughText : 0;
@@ -162,7 +163,7 @@ void RowLayout::Place(LaidOutDimension& dimension) {
     for (int row = 0; row < kMostRows; ++row) {
       const std::optional<Choice> choice = Try(dimension, along, side, row);
       if (choice && (!best || choice->cost < best->cost)) best = choice;
-      if (choice) break;
+      if (choice && choice->cost < kThroughText) break;
     }
   if (!best) return;
   dimension.place = best->place;
@@ -214,7 +215,8 @@ void PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
       if (!drawn.IsFree(letters)) continue;
       const VekMathPoint2D start =
           leader.from + (leader.to - leader.from) * (0.1 / length);  // off the circle
-      const double cost = length + kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings);
+      const double cost = length + kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings) +
+                          (drawn.MeetsText(start, leader.to) ? kThroughText : 0);
       if (cost >= least) continue;
       least = cost;
       dimension.place = place;

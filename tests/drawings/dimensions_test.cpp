@@ -3,7 +3,10 @@
 
 #include "host/drawing.h"
 #include "host/examples.h"
+#include "platform/annotation/dimension_figure.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/features/fields.h"
 #include "platform/visualisation/print.h"
 #include "tests/drawings/golden.h"
@@ -33,6 +36,19 @@ struct DimensionedSheet {
     EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
     ExpectGolden(golden, ReadFile(path));
   }
+  // All else that the view shows leaves the text alone.
+  void ExpectTextsAreFree() const {
+    int count = 0;
+    for (const VekIView_var view : sheet->GetViews())
+      for (const VekISpecObject_var& dimension : view->GetDimensions()) {
+        const VekFields fields(dimension);
+        const vek::DimensionFigure figure(fields, vek::DimensionPlace(fields), 1 / VekGetScaleOnPaper(view));
+        const VekMathBox2D text = figure.GetTextBox();
+        EXPECT_TRUE(VekDrawnLines(view, text, {dimension->GetImpl(0)}).IsFree(text)) << figure.text;
+        ++count;
+      }
+    EXPECT_GT(count, 15);
+  }
   Drawing drawing;
   VekISheet_var sheet;
 };
@@ -44,10 +60,12 @@ TEST(DimensionedSheets, FollowTheModel) {
   const PartInProduct product(bracket);
   const DimensionedSheet drawn(product.root);
   drawn.ExpectAs("dimensions.svg");
+  drawn.ExpectTextsAreFree();
   VekFields(bracket.plate).SetDouble("Length", 14);
   bracket.Update();
   drawn.Update();
   drawn.ExpectAs("dimensions_changed.svg");
+  drawn.ExpectTextsAreFree();
 }
 
 // Two equal bolts, whose sizes show once.
