@@ -57,7 +57,7 @@ static VekMathPoint2D FindTop(const VekIDftView_var& view, const VekDraftingBox2
 }
 
 bool ScriptedDrawing::Finish() {
-  VekListValVekIPLMUpdateError_var errors;
+  VekListValVekIPLMUpdateError_var errors;  // the views keep them, too, with all that they have to say
   const bool isRight = VekUpdateAssembly(VekIAssemblyUpdateActor_var(sheet_->GetDrawing()), errors);
   for (const VekIDftView_var view : sheet_->GetViews()) {
     const VekIGenerSpec_var parameters = VekIView_var(view)->GetGenerSpec();

@@ -161,10 +161,14 @@ HRESULT GiveAs(const IID& wanted, VekIMatNewMaterialInstance& applied, void** ou
 
 }  // namespace
 
+bool VekMatAppliedAccess::IsInUse() {
+  return !TheMaterials().empty();
+}
+
 HRESULT VekMatAppliedAccess::GetMaterialCore(VekOmbObjectInContext* object, const char* interfaceName,
                                              void** out) {
   if (!object || !out) return E_INVALIDARG;
-  if (TheMaterials().empty()) return E_FAIL;
+  if (!IsInUse()) return E_FAIL;
   VekMetaClass* wanted = VekMetaClass::Find(interfaceName);
   for (const VekBaseUnknown_var& place : WhereAMaterialCanBe(*object))
     if (VekIMatNewMaterialInstance_var applied = FindMaterial(place); applied && wanted)

@@ -43,6 +43,8 @@ VekIMaterialReference_var VekCreateMaterial(VekISpecObject* draftingFeature,
 
 class VekMatAppliedAccess {
  public:
+  // Whether any object has a material: to ask for thousands in vain takes long.
+  static bool IsInUse();
   // The material applied to the object, or to the part that holds it, as the interface of this name
   // ("VekIMatNewMaterialInstance", "VekIMaterialReference"). E_FAIL when there is none.
   static HRESULT GetMaterialCore(VekOmbObjectInContext* object, const char* interfaceName, void** out);

@@ -90,6 +90,7 @@ HRESULT VekGenerativeViewBehavior::DefineStandardView(View* referenceView, int k
     plane = side.plane;
     if (kSides[kind] == VekDrwRearView) mask &= ~TakenOver::kBreaks;  // it stands in line with nothing
   }
+  ForgetOrigin(Parameters());
   if (HRESULT rc = TakenOver::ApplyCreationOrientation(reference.view, view, mask); FAILED(rc)) return rc;
   const VekMathVector u = plane.GetFirstDirection(), v = plane.GetSecondDirection();
   DefineProjectionPlane(u.GetX(), u.GetY(), u.GetZ(), v.GetX(), v.GetY(), v.GetZ());

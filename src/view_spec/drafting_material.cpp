@@ -29,6 +29,7 @@ static VekOmbObjectInContext_var MakeContext(VekIDftLinkableObject& object, VekB
 
 VekIMatNewMaterialInstance_var FindAppliedMaterial(VekIDftLinkableObject& object, VekBody* body) {
   VekIMatNewMaterialInstance_var applied;
+  if (!VekMatAppliedAccess::IsInUse()) return applied;
   constexpr auto kInstance = &VekIMatNewMaterialInstance::ClassName;
   if (body && SUCCEEDED(VekMatAppliedAccess::GetMaterialCore(MakeContext(object, *body), kInstance(),
                                                              applied.ReceiveAny())))

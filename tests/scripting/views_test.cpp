@@ -72,7 +72,11 @@ TEST_F(ScriptedSheet, UnfoldsAViewToAllSides) {
     ASSERT_EQ(Run("sheet.MakeProjectionView(0, 0, front, " + std::string(kind) + ", '', True, properties)"),
               "");
     const VekIView_var made = LastView();
-    ASSERT_EQ(Run("make().DefineStandardView(front, " + std::string(kind) + ")"), "");
+    ASSERT_EQ(Run("view = make()\n"
+                  "view.DefineSectionFromParent([-5, 30, 155, 30], 'Section', 'Offset', 1, top)\n"
+                  "view.DefineStandardView(front, " +
+                  std::string(kind) + ")"),
+              "");
     Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
     EXPECT_EQ(LinesOf(LastView()), LinesOf(made));
     EXPECT_EQ(LastView()->GetViewType(), made->GetViewType());
