@@ -100,6 +100,20 @@ TEST_F(ChosenParts, AreDrawnAsIfTheOthersWereNotThere) {
   EXPECT_EQ(workspace.Status(), kUpToDate);
   EXPECT_EQ(advanced.Status(), kUpToDate);
 
+  const auto derive = [&](const VekIView_var& from) {
+    const VekIDftGenViewFactory_var views = drawing.sheet;
+    VekIDftView_var section, detail;
+    views->CreateSectionView(300, 100, 0, {{30, -50}, {30, 100}}, {1, 0, 0}, VekIDftView_var(from),
+                             section.Receive(), "", 1, nullptr, 0);
+    views->CreateDetailViewFromCircle(300, 200, 0, {30, 36}, 5, VekIDftView_var(from), detail.Receive(), "",
+                                      1, nullptr, 0);
+    EXPECT_GT(ChangedView(VekIView_var(section)).Feature()->GetDrawItemList().Size(), 0);
+    EXPECT_GT(ChangedView(VekIView_var(detail)).Feature()->GetDrawItemList().Size(), 0);
+    return Dump(VekIView_var(section)) + Dump(VekIView_var(detail));
+  };
+  const std::string derived = derive(alone);
+  for (const VekIView_var& view : {filtered, refined}) EXPECT_EQ(derive(view), derived);
+
   // A second filter adds its parts; each can be taken out again.
   const int ofOne = workspace.Feature()->GetDrawItemList().Size();
   const VekBaseUnknown_var second =
