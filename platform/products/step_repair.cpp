@@ -210,17 +210,16 @@ class Repair : public XSAlgo_AlgoContainer {
     context = repair.GetHistory(settings);
     return result;
   }
-
- private:
-  static bool HasCrowdedFace(const TopoDS_Shape& shape) {
-    constexpr int kManyLoops = 200;
-    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-      if (face.Current().NbChildren() > kManyLoops) return true;
-    return false;
-  }
 };
 
 }  // namespace
+
+bool HasCrowdedFace(const TopoDS_Shape& shape) {
+  constexpr int kManyLoops = 200;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (face.Current().NbChildren() > kManyLoops) return true;
+  return false;
+}
 
 RepairsOnlyWhatNeedsIt::RepairsOnlyWhatNeedsIt() : usual_(XSAlgo::AlgoContainer()) {
   XSAlgo::SetAlgoContainer(new Repair);

@@ -16,4 +16,7 @@ class RepairsOnlyWhatNeedsIt {
   Handle(XSAlgo_AlgoContainer) usual_;
 };
 
+// With so many loops that the kernel takes minutes to compare each with all others.
+bool HasCrowdedFace(const TopoDS_Shape& shape);
+
 }  // namespace vek::step

@@ -101,13 +101,15 @@ bool IsFaulty(const Content::Solid& solid) {
   const double widest = kWidestTolerance * SizeOf(extent);
   for (TopExp_Explorer corner(solid.shape, TopAbs_VERTEX); corner.More(); corner.Next())
     if (BRep_Tool::Tolerance(TopoDS::Vertex(corner.Current())) > widest) return true;
-  return !BRepCheck_Analyzer(solid.shape).IsValid();
+  return !HasCrowdedFace(solid.shape) && !BRepCheck_Analyzer(solid.shape).IsValid();
 }
 
 // Sewing shrinks short edges into points, some of which have no place on their face: who cuts the body would
 // crash on them.
 TopoDS_Shape MakeSolid(const TopoDS_Shape& shell) {
-  ShapeFix_Shape repair(ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell)));
+  const TopoDS_Shape solid = ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell));
+  if (HasCrowdedFace(solid)) return solid;
+  ShapeFix_Shape repair(solid);
   repair.Perform();
   return repair.Shape();
 }
