@@ -1,7 +1,6 @@
 #include "dimensions/best_view.h"
 
 #include "platform/drafting/annotation_context.h"
-#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/curves_surfaces.h"
@@ -16,7 +15,7 @@ namespace {
 struct Candidate {
   VekIView_var view;
   int visibility;
-  std::optional<VekMathVector> normal;  // of its projection plane
+  VekMathVector normal;  // as the part sees it, which may be turned in its product
 };
 using Candidates = std::vector<Candidate>;
 
@@ -38,11 +37,8 @@ Candidates ListCandidates(const GenDimFindings& findings, const VekIDimCst_var& 
   const int row = findings.constraintPositions.Find(constraint);
   for (int column = 1; row && column <= findings.views.Size(); ++column) {
     const VekGenDimCell& cell = findings.cells.At(row, column);
-    const VekIGenerSpec_var parameters = findings.views[column];
     if (cell.state >= VekDimGood)
-      all.push_back({findings.views[column], cell.visibility,
-                     parameters ? std::optional<VekMathVector>(parameters->GetProjectionPlane().GetNormal())
-                                : std::nullopt});
+      all.push_back({findings.views[column], cell.visibility, findings.normals[column - 1]});
   }
   Candidates seen = Filter(all, [](const Candidate& one) { return one.visibility != 0; });
   return seen.empty() && withoutItems ? all : seen;
@@ -61,9 +57,9 @@ Candidates PreferPlaneOfSketch(const Candidates& all, const VekIDimCst_var& cons
   if (!plane) return all;
   return OrAll(Filter(all,
                       [&](const Candidate& one) {
-                        return one.normal && (*one.normal ^ plane->GetNormal()).Norm() <
-                                                 VekDftGenEScaleServices::GetNewDftGenTolerance(
-                                                     0, VekLengthTolerance, one.view);
+                        return (one.normal ^ plane->GetNormal()).Norm() <
+                               VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance,
+                                                                              one.view);
                       }),
                all);
 }
@@ -101,11 +97,10 @@ std::optional<VekMathVector> FindAxis(const VekIDimCst_var& constraint) {
 
 // Round things are shown from the side, or along their axis when the constraint says so.
 Candidates PreferAxis(const Candidates& all, const VekMathVector& axis, bool alongAxis) {
-  const Candidates fromSide = Filter(
-      all, [&](const Candidate& one) { return !alongAxis && one.normal && axis.IsOrthogonal(*one.normal); });
+  const Candidates fromSide =
+      Filter(all, [&](const Candidate& one) { return !alongAxis && axis.IsOrthogonal(one.normal); });
   if (!fromSide.empty()) return fromSide;
-  return OrAll(Filter(all, [&](const Candidate& one) { return one.normal && axis.IsParallel(*one.normal); }),
-               all);
+  return OrAll(Filter(all, [&](const Candidate& one) { return axis.IsParallel(one.normal); }), all);
 }
 
 // ---- What the views offer ----

@@ -42,6 +42,7 @@ struct ViewPlanes {
       const VekIGenerSpec_var parameters = view;
       views.push_back({view, generated});
       supportOfView.push_back(0);
+      normals.emplace_back();
       if (!generated || !parameters) continue;
       seen.PrepareSearch(generated);
       const VekMathPlane inRoot = parameters->GetProjectionPlane();
@@ -49,6 +50,7 @@ struct ViewPlanes {
                                toObject * VekMathVector(inRoot.GetFirstDirection()),
                                toObject * VekMathVector(inRoot.GetSecondDirection()));
       supportOfView.back() = FindSupport(plane);
+      normals.back() = plane.GetNormal();
     }
   }
   int FindSupport(const VekMathPlane& plane) {
@@ -61,6 +63,7 @@ struct ViewPlanes {
 
   std::vector<GenDimView> views;
   std::vector<int> supportOfView;  // from 1; 0 for a view without plane
+  std::vector<VekMathVector> normals;
   std::vector<VekMathPlane> supports;
 };
 
@@ -70,6 +73,7 @@ void GenDimFindings::FillCells(const GenDimObject& object, const VekListValVekIS
                                const VekRawCollint& flags, GenDimSeenPlaces& seen) {
   ResetCells();
   const ViewPlanes planes(views, object, seen);
+  normals = planes.normals;
   if (planes.supports.empty()) return;
   VekDimContext context;
   context.SetSupports(static_cast<int>(planes.supports.size()), planes.supports.data());

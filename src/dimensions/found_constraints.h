@@ -24,6 +24,7 @@ struct GenDimFindings {
   VekListValVekBaseUnknown_var constraints;
   VekListValVekBaseUnknown_var deactivated;
   GenDimCells cells;
+  std::vector<VekMathVector> normals;  // of the views, as the object sees them; null for those without plane
   ObjectIndex viewPositions, constraintPositions, deactivatedPositions;
 
  private:

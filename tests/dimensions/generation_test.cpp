@@ -215,6 +215,37 @@ TEST(DimensionsOfAssembly, KnowWhereTheirPartStands) {
   EXPECT_GT(found, 2);
 }
 
+// A plate that stands upright in its product shows its outline, and holes as circles, from the front.
+TEST(DimensionsOfTurnedParts, GoWhereTheseAreSeenBest) {
+  const Bracket bracket;
+  const VekDocument_var products = VekProductServices::CreateDocument();
+  const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Root"),
+                          part = VekProductServices::CreateProduct(products, "Part");
+  VekProductServices::AddRepresentation(part, bracket.document);
+  VekProductServices::AddInstance(
+      root, part, VekMathTransformation(VekPI / 2, VekMathPoint(), VekMathDirection(1, 0, 0)));
+  const DrawingFixture drawn;
+  const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(root, link.Receive());
+  sources->Add(0, link);
+  VekIDftView_var top, front;
+  const VekIDftGenViewFactory_var views = drawn.sheet;
+  views->CreateFrontView(100, 100, kFromAbove, sources, top.Receive(), "", 1, nullptr, 0);
+  views->CreateFrontView(300, 100, kFromFront, sources, front.Receive(), "", 1, nullptr, 0);
+  ASSERT_EQ(S_OK, VekIGenDimSheet_var(drawn.sheet)->GenerateDimensions());
+  const auto shows = [](const VekIDftView_var& view, double value) {
+    for (const VekISpecObject_var& dimension : VekIView_var(view)->GetDimensions())
+      if (std::abs(VekFields(dimension).GetDouble("Value") - value) < 1e-6) return true;
+    return false;
+  };
+  for (const double size : {100.0, 60.0, 6.6, 24.0}) {
+    EXPECT_TRUE(shows(front, size)) << size;
+    EXPECT_FALSE(shows(top, size)) << size;
+  }
+  EXPECT_TRUE(shows(top, 15)) << "the height of its boss";
+}
+
 TEST(ReopenedDimensions, AreFoundAgain) {
   const SavedFiles files("dimensions");
   int count = 0;
