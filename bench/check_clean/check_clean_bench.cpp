@@ -33,11 +33,11 @@ void CheckLines(benchmark::State& state) {
   CheckAll(state, drawing);
 }
 
-// A plate with a row of teeth: four lines of each are red.
+// A plate with a row of teeth, in two views: four lines of each tooth are red, changed in turns.
 void CheckChanges(benchmark::State& state) {
   const DrawingFixture drawing;
   const ExamplePart part("Comb");
-  const double end = 10.0 * state.range(0) / 4;
+  const double end = 10.0 * state.range(0) / 8;
   std::vector<VekMathPoint2D> corners{{0, 50}};
   for (double x = 0; x < end; x += 10)
     for (const VekMathPoint2D& corner : {VekMathPoint2D(x, 0), {x + 5, 0}, {x + 5, 20}, {x + 10, 20}})
@@ -46,11 +46,14 @@ void CheckChanges(benchmark::State& state) {
   part.factory->CreatePad(ExampleSketch(part, 0).AddPolygon(corners), 10);
   part.part->Update();
   const PartInProduct product(part);
-  const VekIView_var view =
-      drawing.AddView(100, 100, "View", {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)});
-  const ChangedView shown(view, product.root);
-  for (const VekIDrawItem_var& line : shown.Feature()->GetDrawItemList()) ChangedView::Color(line, 255, 0, 0);
-  state.counters["changes"] = shown.Elements().Size();
+  const VekMathPlane plane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const ChangedView left(drawing.AddView(100, 100, "Left", plane), product.root),
+      right(drawing.AddView(200, 100, "Right", plane), product.root);
+  const VekListValVekIDrawItem_var lines = left.Feature()->GetDrawItemList(),
+                                   others = right.Feature()->GetDrawItemList();
+  for (int i = 1; i <= lines.Size(); ++i)
+    for (const VekIDrawItem_var& line : {lines[i], others[i]}) ChangedView::Color(line, 255, 0, 0);
+  state.counters["changes"] = left.Elements().Size() + right.Elements().Size();
   CheckAll(state, drawing);
 }
 

@@ -1,4 +1,5 @@
 // What the user changed of a view's lines: records that the view lost, or that lead to another part.
+#include <unordered_map>
 #include <unordered_set>
 
 #include "check_clean/rules.h"
@@ -11,10 +12,10 @@ using Keys = VekKeySetDraftCatalog;
 
 // ---- Listed or not ----
 
-// The elements of one table. Most are asked for right after each other, and a search in a list of thousands
-// for each would take too long.
+// The elements of one table: to search its list of thousands for each would take too long.
 class ListedElements {
  public:
+  bool IsOfLostTable() const { return !table_.Get(); }
   bool Has(const VekISpecAttrAccess_var& table, const VekISpecObject_var& element) {
     const VekISpecAttrKey_var list = table->GetAttrKey("ListOfGME");
     if (!list) return false;
@@ -38,10 +39,18 @@ class ListedElements {
   std::unordered_set<const VekBaseUnknown*> elements_;
 };
 
+// Elements of several views come in turns when the user changed their lines in turns.
+static bool IsListed(const VekISpecObject_var& table, const VekISpecObject_var& element) {
+  static std::unordered_map<const VekBaseUnknown*, ListedElements> tables;
+  const VekBaseUnknown* key = table->GetImpl(0);
+  if (!tables.contains(key))
+    std::erase_if(tables, [](const auto& known) { return known.second.IsOfLostTable(); });
+  return tables[key].Has(table, element);
+}
+
 int IsUnlisted(const VekISpecObject_var& mappingElement) {
-  static ListedElements listed;
   const VekISpecObject_var table = mappingElement->GetFather();
-  return !table || !table->IsAKindOf("GenItemMappingTable") || !listed.Has(table, mappingElement);
+  return !table || !table->IsAKindOf("GenItemMappingTable") || !IsListed(table, mappingElement);
 }
 
 // ---- Of the part that the view shows, or of another one ----
