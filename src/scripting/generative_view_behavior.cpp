@@ -29,6 +29,17 @@ VekIGenerSpec_var VekGenerativeViewBehavior::Parameters() {
   return view ? view->GetGenerSpec() : VekIGenerSpec_var();
 }
 
+void VekGenerativeViewBehavior::Outdate() {
+  if (const VekISpecObject_var feature = Generated<VekIHlrView>()) feature->SetUpToDate(false);
+}
+template <class Work>
+HRESULT VekGenerativeViewBehavior::Change(Work work) {
+  const VekIGenerSpec_var parameters = Parameters();
+  const HRESULT rc = parameters ? work(*parameters) : E_FAIL;
+  if (SUCCEEDED(rc)) Outdate();
+  return rc;
+}
+
 // ---- Updates ----
 
 // One that is not updated by the library itself.
@@ -116,10 +127,10 @@ HRESULT VekGenerativeViewBehavior::GetHiddenLinesMode(int& mode) {
   return S_OK;
 }
 HRESULT VekGenerativeViewBehavior::SetHiddenLinesMode(int mode) {
-  const VekIGenerSpec_var parameters = Parameters();
-  if (!parameters) return E_FAIL;
-  parameters->SetHiddenLinesMode(mode);
-  return S_OK;
+  return Change([=](VekIGenerSpec& parameters) {
+    parameters.SetHiddenLinesMode(mode);
+    return S_OK;
+  });
 }
 HRESULT VekGenerativeViewBehavior::GetFilletRepresentation(int& representation) {
   const VekIGenerSpec_var parameters = Parameters();
@@ -129,12 +140,11 @@ HRESULT VekGenerativeViewBehavior::GetFilletRepresentation(int& representation) 
   return rc;
 }
 HRESULT VekGenerativeViewBehavior::SetFilletRepresentation(int representation) {
-  const VekIGenerSpec_var parameters = Parameters();
-  return parameters ? parameters->SetFilletRepresentation(representation) : E_FAIL;
+  return Change(
+      [=](VekIGenerSpec& parameters) { return parameters.SetFilletRepresentation(representation); });
 }
 HRESULT VekGenerativeViewBehavior::SetGenerativeParameters(int mode) {
-  const VekIGenerSpec_var parameters = Parameters();
-  return parameters ? parameters->SetGenerationMode(mode) : E_FAIL;
+  return Change([=](VekIGenerSpec& parameters) { return parameters.SetGenerationMode(mode); });
 }
 HRESULT VekGenerativeViewBehavior::GetSmallestPartSize(double& size) {
   const VekIGenerSpec_var parameters = Parameters();
@@ -142,8 +152,7 @@ HRESULT VekGenerativeViewBehavior::GetSmallestPartSize(double& size) {
 }
 HRESULT VekGenerativeViewBehavior::SetSmallestPartSize(double size) {
   if (!AreFinite({size})) return E_INVALIDARG;
-  const VekIGenerSpec_var parameters = Parameters();
-  return parameters ? parameters->SetSmallestDimensionForPart(size) : E_FAIL;
+  return Change([=](VekIGenerSpec& parameters) { return parameters.SetSmallestDimensionForPart(size); });
 }
 
 // By the number that scripts give it.
@@ -164,9 +173,9 @@ HRESULT VekGenerativeViewBehavior::GetRasterMode(int& mode) {
   return S_OK;
 }
 HRESULT VekGenerativeViewBehavior::SetRasterMode(int mode) {
-  const VekIGenerSpec_var parameters = Parameters();
   const auto& stored = kRasterModes[mode > 0 && mode < static_cast<int>(std::size(kRasterModes)) ? mode : 0];
-  return parameters ? parameters->SetRasterMode(stored.mode, stored.light) : E_FAIL;
+  return Change(
+      [&](VekIGenerSpec& parameters) { return parameters.SetRasterMode(stored.mode, stored.light); });
 }
 
 // ---- Style ----
@@ -180,6 +189,7 @@ HRESULT VekGenerativeViewBehavior::SetStyle(const char16_t* name) {
   if (!view || !parameters) return E_FAIL;
   const HRESULT rc = feature ? feature->SetGPSName(&*style, 0) : E_FAIL;
   parameters->InitializeFromSettings(1);
+  Outdate();
   return SUCCEEDED(rc) ? S_OK : E_FAIL;
 }
 HRESULT VekGenerativeViewBehavior::GetStyle(BSTR* name) {
@@ -206,6 +216,7 @@ HRESULT VekGenerativeViewBehavior::DefineProjectionPlane(double ux, double uy, d
   const auto plane = directions.AreLongerThan(0) ? directions.GetPlane({x, y, z}) : std::nullopt;
   if (!plane || !IsSound(*plane)) return E_INVALIDARG;
   parameters->SetProjectionPlane(*plane);
+  Outdate();
   return S_OK;
 }
 HRESULT VekGenerativeViewBehavior::GetProjectionPlaneDirections(double& ux, double& uy, double& uz,

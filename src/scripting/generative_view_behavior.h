@@ -67,6 +67,11 @@ class VekGenerativeViewBehavior : public VekIAGenerativeViewBehavior {
     if (const VekIDftView_var view = this) view->GetGenView(Interface::ClassId(), found.ReceiveAny());
     return found;
   }
+  // What the view shows was computed with other parameters: the next update computes it anew.
+  void Outdate();
+  // Hands the parameters to the work, which changes them.
+  template <class Work>
+  HRESULT Change(Work work);
   // S_FALSE when the view is not to be updated now.
   HRESULT StartUpdateStep();
   // What a view that becomes another one takes over from its reference: TakenOver::What.

@@ -85,6 +85,20 @@ TEST_F(ScriptedSheet, UnfoldsAViewToAllSides) {
   EXPECT_EQ(pictures.size(), 5u);
 }
 
+// Also when it was up to date before.
+TEST_F(ScriptedSheet, TheNextUpdateShowsWhatWasChanged) {
+  for (const char* change : {"SetHiddenLinesMode(1)", "SetSmallestPartSize(5000)", "SetRasterMode(2)",
+                             "DefineProjectionPlane(*TOP)", "DefineType8View(*TOP)",
+                             "DefineUnfoldedFromDirections(*TOP)", "DefineStandardView(front, 2)"}) {
+    SCOPED_TRACE(change);
+    ASSERT_EQ(Run(std::string("view = make()\nview.") + change), "");
+    const VekIView_var view = LastView();
+    EXPECT_EQ(LinesOf(view), LinesOf(front));
+    Get<VekIDftGenViewUpdate>(view)->RunUpdate(1);
+    EXPECT_NE(LinesOf(view), LinesOf(front));
+  }
+}
+
 // A view can be taken from one place only.
 TEST_F(ScriptedSheet, DefinesAViewAnew) {
   ASSERT_EQ(Run(R"(
