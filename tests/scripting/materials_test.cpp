@@ -56,6 +56,21 @@ TEST_F(ScriptedSheet, HatchesASectionByItsMaterial) {
   VekMatAppliedAccess::SetMaterial(assembly.document, nullptr);
 }
 
+// Whichever way one looks at what was cut.
+TEST_F(ScriptedSheet, HatchesCutsFromBothSides) {
+  VekMatAppliedAccess::SetMaterial(assembly.document, VekCreateMaterial(material));
+  ASSERT_EQ(Run("material.CreateHatchingPattern('Steel', 1, 0, 60, [5.0], [1], [1], [0])"), "");
+  for (const char* line : {"[-5, 30, 155, 30]", "[155, 30, -5, 30]", "[-5, 30, 50, 30, 50, 40, 155, 40]"})
+    for (const char* side : {"0", "1"}) {
+      SCOPED_TRACE(std::string(line) + " " + side);
+      ASSERT_EQ(Run("sheet.MakeSectionFromPoints(0, 0, " + std::string(line) +
+                    ", 'SectionCut', 'VekOffsetSectionProfile', " + side + ", top, '', True, properties)"),
+                "");
+      EXPECT_THAT(LinesOf(LastView()), testing::HasSubstr("Steel at 60"));
+    }
+  VekMatAppliedAccess::SetMaterial(assembly.document, nullptr);
+}
+
 // ---- What others add to 2D details ----
 
 class Detail2D : public VekI2DDetail {
