@@ -31,10 +31,10 @@ void ComputeWithKernel(const bodies::Shapes& shapes, const TestView& view, bench
   state.counters["kernel_MB"] = Megabytes() - before;
 }
 
-void Compare(const bodies::Shapes& shapes, const TestView& view, benchmark::State& state) {
+// The engine's time alone.
+void Measure(const bodies::Shapes& shapes, const TestView& view, benchmark::State& state) {
   auto toVec = [](const gp_Dir& d) { return vek::hlr::Vec{d.X(), d.Y(), d.Z()}; };
   double before = Megabytes(), held = 0;
-  auto start = std::chrono::steady_clock::now();
   for (auto _ : state) {
     Engine engine;
     for (const TopoDS_Shape& shape : shapes) engine.Add(shape);
@@ -42,9 +42,14 @@ void Compare(const bodies::Shapes& shapes, const TestView& view, benchmark::Stat
     benchmark::DoNotOptimize(engine.Compute().stretches.size());
     held = Megabytes() - before;
   }
+  state.counters["MB"] = held;
+}
+
+void Compare(const bodies::Shapes& shapes, const TestView& view, benchmark::State& state) {
+  auto start = std::chrono::steady_clock::now();
+  Measure(shapes, view, state);
   std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
   ComputeWithKernel(shapes, view, state);
-  state.counters["MB"] = held;
   state.counters["times_faster"] = state.counters["kernel_ms"] / (time.count() / state.iterations());
 }
 
@@ -73,6 +78,17 @@ void HeatExchanger(benchmark::State& state) {
     shapes.push_back(bodies::Moved(tube, 10 * (i % inARow - inARow / 2), 10 * (i / inARow - inARow / 2), 0));
   Compare(shapes, kIsometric, state);
 }
+// No two are equal, and all stand on one floor: from the side their lower edges run along one line. The
+// kernel would need many minutes.
+void BlocksInARow(benchmark::State& state) {
+  bodies::Shapes blocks;
+  for (int i = 0; i < state.range(0); ++i) {
+    const TopoDS_Shape block = bodies::Cuboid(20, 20 + i * 7 % 23, 15 + i * 5 % 19 + 0.01 * i);
+    const TopoDS_Shape hole = bodies::Cylinder(gp_Ax2({10, 10, -1}, {0, 0, 1}), 3 + 0.01 * i, 100);
+    blocks.push_back(bodies::Moved(bodies::Cut(block, hole), 30 * i, 0, 0));
+  }
+  Measure(blocks, kSide, state);
+}
 // Turn lies on turn.
 void Coils(benchmark::State& state) {
   Compare({bodies::Spring(static_cast<double>(state.range(0)))}, kTop, state);
@@ -90,6 +106,7 @@ BENCHMARK_CAPTURE(Plate, front, kFront)->Arg(100)->Arg(400)->Apply(InMillisecond
 BENCHMARK_CAPTURE(Bolts, isometric, kIsometric)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
 BENCHMARK_CAPTURE(Bolts, front, kFront)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
 BENCHMARK(HeatExchanger)->Arg(100)->Arg(400)->Apply(InMilliseconds);
+BENCHMARK(BlocksInARow)->Arg(100)->Arg(300)->Apply(InMilliseconds);
 BENCHMARK(Coils)->Arg(5)->Arg(20)->Apply(InMilliseconds);
 
 }  // namespace

@@ -213,9 +213,10 @@ struct Engine::Scene {
     Sight sight;
     double from = arc.from;
     bool isFirst = true, isVisible = false;
+    int lastCover = -1;
     for (double to : ends) {
       if (IsShort(line.curve, from, to) && !(isFirst && to == arc.to)) continue;
-      bool isNext = IsVisible(line, instances[instance].shift, from, to);
+      bool isNext = IsVisible(line, instances[instance].shift, from, to, lastCover);
       if (isFirst) sight.startsVisible = isNext;
       if (!isFirst && isNext != isVisible) sight.changes.push_back(from);
       isVisible = isNext;
@@ -326,33 +327,58 @@ struct Engine::Scene {
                      });
   }
 
-  bool IsVisible(const Line& line, const Vec& shift, double from, double to) const {
-    // Right behind the edge of two faces nothing can be told: then another place must do.
-    for (double ratio : {0.48, 0.37, 0.71, 0.13}) {
-      Vec point = line.curve.At(from + ratio * (to - from)) + shift;
-      Region::Place place = Probe(point, line.tolerance + tolerance);
-      if (place != Region::kBorder) return place == Region::kOutside;
-    }
-    return false;
+  // `lastCover` is the face that was found before the piece looked at last, or -1.
+  bool IsVisible(const Line& line, const Vec& shift, double from, double to, int& lastCover) const {
+    const double margin = line.tolerance + tolerance;
+    auto findPlace = [&](const auto& probe) {
+      // Right behind the edge of two faces nothing can be told: then another place must do.
+      for (double ratio : {0.48, 0.37, 0.71, 0.13}) {
+        const Region::Place place = probe(line.curve.At(from + ratio * (to - from)) + shift);
+        if (place != Region::kBorder) return place;
+      }
+      return Region::kBorder;
+    };
+    // Mostly the same face stands before the next piece too. Behind a row of parts on one floor all of them
+    // have their border there, and asking each would take far too long.
+    std::vector<Hit> hits;
+    auto probeLast = [&](const Vec& point) {
+      return IsBefore(GetBox(lastCover), point) ? ProbeCover(lastCover, point, margin, hits)
+                                                : Region::kOutside;
+    };
+    if (lastCover >= 0 && findPlace(probeLast) != Region::kOutside) return false;
+    return findPlace([&](const Vec& point) { return Probe(point, margin, &lastCover); }) == Region::kOutside;
   }
 
-  // Whether anything stands before the point.
-  Region::Place Probe(const Vec& point, double margin) const {
+  // Whether anything stands before the point. What does, or has its border there, becomes the `found` cover.
+  Region::Place Probe(const Vec& point, double margin, int* found = nullptr) const {
     Region::Place result = Region::kOutside;
     std::vector<Hit> hits;
-    coverTree.Search(
-        [&](const Box& box) {
-          return box.low.x <= point.x && point.x <= box.high.x && box.low.y <= point.y &&
-                 point.y <= box.high.y && box.high.z > point.z;
-        },
-        [&](int item) {
-          const Instance& instance = instances[covers[item].instance];
-          Region::Place place = Aspect::IsCovered(instance.aspect->GetCovers()[covers[item].cover],
-                                                  point - instance.shift, margin, hits);
-          if (place != Region::kOutside) result = place;
-          return place == Region::kInside;
-        });
+    coverTree.Search([&](const Box& box) { return IsBefore(box, point); },
+                     [&](int item) {
+                       const Region::Place place = ProbeCover(item, point, margin, hits);
+                       if (place == Region::kOutside) return false;
+                       result = place;
+                       if (found) *found = item;
+                       return place == Region::kInside;
+                     });
     return result;
+  }
+
+  Region::Place ProbeCover(int item, const Vec& point, double margin, std::vector<Hit>& hits) const {
+    const Instance& instance = instances[covers[item].instance];
+    return Aspect::IsCovered(instance.aspect->GetCovers()[covers[item].cover], point - instance.shift, margin,
+                             hits);
+  }
+
+  // As it stands in the tree of covers.
+  Box GetBox(int item) const {
+    const Instance& instance = instances[covers[item].instance];
+    return instance.aspect->GetCovers()[covers[item].cover].box.Moved(instance.shift);
+  }
+
+  static bool IsBefore(const Box& box, const Vec& point) {
+    return box.low.x <= point.x && point.x <= box.high.x && box.low.y <= point.y && point.y <= box.high.y &&
+           box.high.z > point.z;
   }
 
   // ---- Result ----

@@ -67,6 +67,10 @@ TEST(HiddenLines, AgreeWithTheKernel) {
       {"bolt", {bodies::Bolt()}, everywhere},
       {"bracket of the examples", {vek::kernel::ShapeOf(Bracket().GetBody())}, oblique},
       {"two boxes that touch", {Cuboid(10, 20, 30), Moved(Cuboid(10, 10, 10), 10, 5, 0)}, everywhere},
+      {"blocks in a row, lower and higher, narrower and wider",
+       {Cuboid(10, 20, 8), Moved(Cuboid(10, 15, 14), 20, 0, 0), Moved(Cuboid(10, 25, 11), 40, -2, 0),
+        Moved(Cuboid(10, 18, 6), 60, 0, 0)},
+       everywhere},
       {"bolt in a plate", {Plate(1), Moved(bodies::Bolt(), 10, 10, 10)}, oblique},
   };
   for (const auto& c : cases) {
