@@ -29,18 +29,23 @@ static bool CanBeOpened(const VekUnicodeString& file) {
   }
 }
 
-// Without their folder, which may have been moved since.
+// Without their folder, which may have been moved since. Of a large assembly hundreds may be away.
+static std::string ListNames(const std::vector<VekUnicodeString>& files) {
+  constexpr std::size_t kMost = 10;
+  std::string names;
+  for (std::size_t i = 0; i < std::min(files.size(), kMost); ++i)
+    names += (i ? ", " : "") + std::filesystem::path(files[i].ToStdString()).filename().string();
+  return files.size() > kMost ? names + " and " + std::to_string(files.size() - kMost) + " more" : names;
+}
+
 static std::string NameMissingFiles(const VekIDftView_var& view, const std::string& product) {
   VekIInstance_var shown;
   if (!view || FAILED(view->GetGenView(VekIInstance::ClassId(), shown.ReceiveAny()))) return "";
   if (const VekIValue_var isBroken = Ask(shown, "IsLinkBroken"); isBroken && isBroken->AsBoolean())
     return CanBeOpened(product.c_str()) ? "" : kKeptProduct;
   const VekIValue_var root = Ask(shown, "PrdLink");
-  std::string names;
-  for (const VekUnicodeString& path :
-       VekProductServices::ListMissingParts(VekIPrdObject_var(root ? root->AsObject() : nullptr)))
-    names += (names.empty() ? "" : ", ") + std::filesystem::path(path.ToStdString()).filename().string();
-  return names;
+  return ListNames(
+      VekProductServices::ListMissingParts(VekIPrdObject_var(root ? root->AsObject() : nullptr)));
 }
 
 static void TellWhatViewsLack(const VekDocument_var& drawing) {

@@ -19,6 +19,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/faulty_drawing.h"
 #include "tests/support/paths.h"
+#include "tests/support/products.h"
 
 namespace {
 
@@ -185,6 +186,25 @@ TEST_F(CheckedDrawing, NothingIsLostWhileAPartIsAway) {
     fs::rename(folder / "away", part);
     EXPECT_TRUE(printUpdated() == whole);
   }
+}
+
+TEST_F(CheckedDrawing, NamesSomeOfManyMissingParts) {
+  {
+    const VekDocument_var document = VekProductServices::CreateDocument();
+    const VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Bolts");
+    const std::vector<Bolt> bolts(12);
+    for (const Bolt& bolt : bolts) {
+      const VekIPrdObject_var part = VekProductServices::CreateProduct(document, "Bolt");
+      VekProductServices::AddRepresentation(part, bolt.document);
+      VekProductServices::AddInstance(root, part, {});
+    }
+    Drawing drawing(root);
+    drawing.Make(Request().work);
+    KeepDrawing(drawing.GetDocument(), root, Path("kept.drawing"));
+  }
+  for (int i = 1; i <= 12; ++i) fs::remove(folder / "kept.drawing" / (std::to_string(i) + " Bolt.part"));
+  const Outcome run = Draw(Path("kept.drawing") + " -o " + Path("away.svg"));
+  EXPECT_NE(run.said.find("10 Bolt.part and 2 more. Until then"), std::string::npos) << run.said;
 }
 
 TEST_F(CheckedDrawing, IsCleanedOnDemandAndElseLeftAlone) {
