@@ -138,11 +138,21 @@ static std::string Run(const std::string& path, const std::string& source,
   }
 }
 
+// Texts are UTF-8, as ours are, whatever the language of the machine: a script may print a Ø.
+static void ChooseEncoding() {
+  PyPreConfig config;
+  PyPreConfig_InitPythonConfig(&config);
+  config.coerce_c_locale = 0;  // other programs may read the environment
+  config.utf8_mode = 1;
+  Py_PreInitialize(&config);
+}
+
 VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<VekNamedObject>& objects) {
   std::ifstream file(path.ToStdString(), std::ios::binary);
   if (!file || std::filesystem::is_directory(path.ToStdString()))
     return path + " can't be read. Choose a file that holds a script.";
   const std::string source{std::istreambuf_iterator<char>(file), {}};
+  ChooseEncoding();
   const py::scoped_interpreter python(false);  // Ctrl+C goes on ending the whole program
   return Run(path.ToStdString(), source, objects);
 }

@@ -23,6 +23,7 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
       {"import sys; sys.exit(3)", ": SystemExit: 3."},
       {"import sys; sys.exit()", ""},
       {"import json; json.loads('{')", ", line 7: JSONDecodeError: "},
+      {"import sys; assert sys.stdout.encoding == 'utf-8', sys.stdout.encoding", ""},
   };
   for (const auto& c : cases) {
     const std::string said = Run(c.script);
