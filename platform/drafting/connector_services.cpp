@@ -176,6 +176,8 @@ HRESULT VekCntrTopoUtilities::GetBodyFromConnector(VekBaseUnknown* connector, Ve
 static void AppendFacesOfFeature(const VekISpecObject_var& feature, VekListPtrVekFace& faces) {
   VekISpecObject_var tool = feature;
   while (tool && !VekIMechanicalTool_var(tool)) tool = tool->GetFather();
+  // Sketches and what they consist of make no faces: to ask each face would take long.
+  if (tool && feature != tool && feature->GetFather() != tool) return;
   const VekIMechanicalTool_var holder = tool;
   const VekIShapeFeatureBody_var last = holder ? holder->GetLastShape() : feature;
   VekListValVekBody_var bodies;
