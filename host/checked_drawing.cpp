@@ -116,7 +116,16 @@ void CheckIsRule(const std::string& code) {
   throw Refusal("No rule is called " + code + ". Choose one of " + known + ".");
 }
 
+static std::size_t CountFaults(const VekDocument_var& drawing, const std::string& code) {
+  VekCheckReport report;
+  report.SetActive(code, true);
+  VekCheckDocument(drawing, report);
+  return report.GetFaults().size();
+}
+
+// Not all repairs tell what they did.
 bool MendFaults(const VekDocument_var& drawing, const std::string& code) {
+  const std::size_t before = CountFaults(drawing, code);
   VekCheckReport report;
   VekCleanDocument(drawing, code, report);
   for (const VekUnicodeString& message : report.GetCleanMessages()) {
@@ -124,6 +133,9 @@ bool MendFaults(const VekDocument_var& drawing, const std::string& code) {
     while (line.ends_with('\n')) line.pop_back();
     std::printf("%s\n", line.c_str());
   }
-  if (report.GetCleanMessages().empty()) std::printf("%s found nothing that it can clean.\n", code.c_str());
-  return !report.GetCleanMessages().empty();
+  if (!report.GetCleanMessages().empty()) return true;
+  const bool isMended = CountFaults(drawing, code) < before;
+  std::printf(isMended ? "%s mended what it had found.\n" : "%s found nothing that it can clean.\n",
+              code.c_str());
+  return isMended;
 }

@@ -207,6 +207,26 @@ TEST_F(CheckedDrawing, NamesSomeOfManyMissingParts) {
   EXPECT_NE(run.said.find("10 Bolt.part and 2 more. Until then"), std::string::npos) << run.said;
 }
 
+TEST_F(CheckedDrawing, KeepsRepairsThatSayNothing) {
+  const std::string kept = Path("kept.drawing"), to = " -o " + Path("new.svg");
+  {
+    const Model model("");
+    Drawing drawing(model.root);
+    drawing.Make(Request().work);
+    const VekDocument_var& document = drawing.GetDocument();
+    const VekIView_var cutOff = DrawingFixture{document, VekGetDrawing(document)}.AddView(0, 0, "Cut off");
+    VekFields(cutOff).SetInteger("ViewKind", 1);
+    const VekISpecObject_var section = FaultMaker(document).AddOperator(cutOff, "Section");
+    section->GetAttribute("NewLink3DSketch")->SetExternalObject(ListViews(document)[0]);
+    KeepDrawing(document, model.root, kept);
+  }
+  EXPECT_NE(Draw(kept + to).said.find("DOS_0: "), std::string::npos);
+  const Outcome cleaned = Draw(kept + " --clean DOS_0" + to);
+  EXPECT_NE(cleaned.said.find("DOS_0 mended what it had found."), std::string::npos) << cleaned.said;
+  const Outcome again = Draw(kept + to);
+  EXPECT_EQ(again.said.find("DOS_0"), std::string::npos) << again.said;
+}
+
 TEST_F(CheckedDrawing, IsCleanedOnDemandAndElseLeftAlone) {
   std::string sound;
   {
