@@ -212,7 +212,7 @@ HRESULT VekPrdScripting::GetItem(const VARIANT& id, VekIABase** item) {
   if (isNamed)
     for (position = 1; position <= items.count; ++position)
       if (const VekIAlias_var named = items.getNamed(position); named && named->GetAlias() == name) break;
-  if (position < 1 || position > items.count) return E_FAIL;
+  if (position < 1 || position > items.count) return E_INVALIDARG;
   return VekIABase_var(items.get(position)).GiveTo(item);
 }
 

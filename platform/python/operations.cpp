@@ -56,10 +56,10 @@ py::object GiveBack(const std::tuple<Argument<Types>...>& arguments) {
   return values.size() == 1 ? py::object(values[0]) : py::tuple(values);
 }
 
-std::string ExplainFailure(HRESULT answer) {
+std::string ExplainFailure(HRESULT answer, bool hasValues) {
   if (answer == E_INVALIDARG) return "one of these values makes no sense here.";
   if (answer == E_NOTIMPL) return "there is no such thing for this object.";
-  return "it can't be done with them.";
+  return hasValues ? "it can't be done with them." : "it can't be done as things are.";
 }
 
 // What an operation takes and gives back follows from its signature.
@@ -89,7 +89,7 @@ ScriptOperation DescribeOperation(const char* name, HRESULT (Interface::*functio
         transaction.Keep();
         return GiveBack(arguments);
       }
-      reason = ExplainFailure(answer);
+      reason = ExplainFailure(answer, !given.empty());
     } catch (const VekErrorPtr<VekError>& error) {
       reason = error->GetNLSMessage().ToStdString();
     }
