@@ -36,7 +36,7 @@ struct Rule {
   int (*find)(const VekISpecObject_var& feature);
   Repair (*mend)(const VekISpecObject_var& feature) = Delete;
   Naming found = Naming::kFirst, mended = Naming::kFirst;
-  HRESULT notThisRule = E_FAIL;  // the answer when something else is to be mended
+  HRESULT notThisRule = E_FAIL;  // the answer when something else is to be mended, or nothing
 };
 // Those of one type, in the order in which they run.
 using Rules = std::span<const Rule>;
@@ -59,7 +59,8 @@ class CheckedFeature : public Base {
   }
   HRESULT Clean(VekCheckReport* report) override {
     const VekISpecObject_var feature = this;
-    return feature && SUCCEEDED(Base::Clean(report)) && report ? CleanOne(rules, feature, *report) : E_FAIL;
+    if (!feature || FAILED(Base::Clean(report))) return E_FAIL;
+    return report ? CleanOne(rules, feature, *report) : rules[0].notThisRule;
   }
 };
 

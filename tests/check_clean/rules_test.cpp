@@ -101,7 +101,9 @@ TEST_F(Check, OrphansAreDeletedWithAMessage) {
     EXPECT_THAT(Detect(feature, {}), IsEmpty());
     EXPECT_THAT(Detect(feature, {c.code}),
                 ElementsAre(c.code + (" " + name) + Text((rule + ".ErrorMessage").c_str())));
-    EXPECT_THAT(Clean(feature, "HLV_0", c.isNamedInMessage ? E_FAIL : S_OK), IsEmpty()) << "of another type";
+    const HRESULT nothingToDo = c.isNamedInMessage ? E_FAIL : S_OK;
+    EXPECT_THAT(Clean(feature, "HLV_0", nothingToDo), IsEmpty()) << "of another type";
+    EXPECT_EQ(VekICleanObject_var(feature)->Clean(nullptr), nothingToDo);
     EXPECT_FALSE(feature->IsNull());
     EXPECT_THAT(Clean(feature, c.code), ElementsAre((c.isNamedInMessage ? name : "") +
                                                     Text((rule + ".CleanMessage").c_str()) + c.end));
