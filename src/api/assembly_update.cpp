@@ -201,7 +201,7 @@ HRESULT VekDrwAssUpdSheetImpl::TellErrors(const VekISheet_var& sheet, VekIPLMUpd
     const VekIDrwResult_var result = views[i];
     const VekIHlrView_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
     VekDrwViewError_var error;
-    if (feature) *error.Receive() = feature->GetPossibleGenerationError();
+    if (feature) error = feature->GetPossibleGenerationError();
     if (!error) continue;
     if (!factory) {
       VekInstantiateComponent("StandardPLMUpdateErrorFactory", VekIPLMUpdateErrorFactory::ClassId(),

@@ -61,8 +61,7 @@ struct ChosenParts : testing::Test {
     return count;
   }
   static std::string MessageOf(const ChangedView& view) {
-    VekDrwViewError_var error;
-    *error.Receive() = view.Feature()->GetPossibleGenerationError();
+    const VekDrwViewError_var error = view.Feature()->GetPossibleGenerationError();
     return error ? error->GetNLSMessage().ToStdString() : "";
   }
   // As a client that changed a filter brings its views in line.
