@@ -1,6 +1,7 @@
 #include "computation/cut_face_areas.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "interfaces/early_objects.h"
@@ -58,10 +59,13 @@ std::vector<CutFaceAreas::Face> CutFaceAreas::ListFaces() const {
   return faces;
 }
 
-static bool IsTurnedToEye(const VekHLRFace& face, const VekMathVector& toEye) {
+// A section cut leaves skins, which have no outside: how they lie depends on which way the profile was drawn.
+bool CutFaceAreas::IsTurnedToEye(const Face& face) const {
   VekMathVector normal;
-  return SUCCEEDED(face.GetNormal(0.5, 0.5, normal)) &&
-         normal * toEye * (face.GetOrientation() * face.GetSurfaceOrientation()) > 1e-7;
+  if (FAILED(face.face->GetNormal(0.5, 0.5, normal))) return false;
+  const double toEye =
+      normal * plane_.GetNormal() * (face.face->GetOrientation() * face.face->GetSurfaceOrientation());
+  return (face.record->Is(Record::kSolidSection) ? std::abs(toEye) : toEye) > 1e-7;
 }
 
 std::vector<const CutFaceAreas::Record*> CutFaceAreas::Make(const VekHLRResultBrowser& browser,
@@ -79,8 +83,7 @@ std::vector<const CutFaceAreas::Record*> CutFaceAreas::Make(const VekHLRResultBr
   VisibleAreas areas(plane_, browser, borders, strokes, zigZags_);
   std::vector<std::pair<const Record*, int>> faces;
   for (Face& face : ListFaces())
-    if (IsTurnedToEye(*face.face, plane_.GetNormal()))
-      faces.emplace_back(face.record, areas.Add(*face.face, std::move(face.lines)));
+    if (IsTurnedToEye(face)) faces.emplace_back(face.record, areas.Add(*face.face, std::move(face.lines)));
   edges_.clear();
   for (const auto& [record, face] : faces) {
     try {

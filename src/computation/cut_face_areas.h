@@ -42,6 +42,7 @@ class CutFaceAreas {
     std::vector<int> lines;
   };
   std::vector<Face> ListFaces() const;
+  bool IsTurnedToEye(const Face& face) const;
   void NoteZigZags(const std::vector<VekIDrawItem_var>& lines);
   void Fill(const Record& record, const std::vector<VisibleAreas::Area>& areas) const;
 

@@ -112,11 +112,14 @@ TEST(Views, ThatAreCut) {
                                 v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
     VekFields(v.parameters->GetSection()).SetInteger("BridgeView", 1);
   });
-  // The cut faces alone.
-  ExpectView("cut", product.root, kTop, [](const NewView& v) {
-    v.parameters->CreateSection(v.Chain({{-5, 30}, {40, 30}, {40, 10}, {105, 10}}), 0, 1, {0, 1, 0},
-                                v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
-  });
+  // The cut faces alone. They look the same whichever way the profile was drawn.
+  const std::vector<VekMathPoint2D> forwards{{-5, 30}, {40, 30}, {40, 10}, {105, 10}},
+      backwards(forwards.rbegin(), forwards.rend());
+  for (const std::vector<VekMathPoint2D>& profile : {forwards, backwards})
+    ExpectView("cut", product.root, kTop, [&](const NewView& v) {
+      v.parameters->CreateSection(v.Chain(profile), 0, 1, {0, 1, 0}, v.AddView(0, 0, "Mother"), 0, nullptr,
+                                  nullptr);
+    });
   ExpectView("cut_aligned", product.root, kTop, [](const NewView& v) {
     v.parameters->CreateSection(v.Chain({{-5, 30}, {72, 30}, {112, 60}}), 1, 1, {0, 1, 0},
                                 v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
