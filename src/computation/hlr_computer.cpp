@@ -178,22 +178,25 @@ void VekDrwHLRComputer::ComputePasses() {
   browser_ = nullptr;
 }
 
-// Else edges of the model that go on where a border ends would look like it, or the other way round. And a
-// line that runs on from one piece of an unfolded section into the next would belong to the first one alone.
+// Else edges of the model that go on where a border or a step of a section ends would look like it, or the
+// other way round. And a line that runs on from one piece of an unfolded section into the next would belong
+// to the first one alone.
 void VekDrwHLRComputer::KeepLinesApart() {
   hasBorders_ = !request_.breakouts.empty() || request_.operators3D.Size();
   const bool hasPieces = request_.section && request_.section->IsUnfolded();
-  if (!hasBorders_ && !hasPieces) return;
+  const bool hasSteps = steps_ && !hasPieces;
+  if (!hasBorders_ && !hasPieces && !hasSteps) return;
   for (Record& record : records_) {
     const SectionSegment* segment = FindPieceOfSection(record, request_);
     const int piece = segment ? static_cast<int>(segment - request_.section->segments.data()) + 1 : 0;
-    const bool mayHaveBorders = hasBorders_ && !record.faceInfos.empty();
-    if ((!piece && !mayHaveBorders) || !manager_->SetCurrentBody(record.managerIndex)) continue;
+    const bool isCut = !record.faceInfos.empty();
+    if ((!piece && !isCut) || !manager_->SetCurrentBody(record.managerIndex)) continue;
     do {
       do {
-        const bool isBorder = mayHaveBorders && LiesAtBorder(record, *browser_, sight_);
+        const bool isBorder = hasBorders_ && LiesAtBorder(record, *browser_, sight_);
+        const bool isAtStep = hasSteps && steps_->LiesAtStep(record, *browser_);
         const int ownPiece = piece && !LiesBetweenPieces(record, *browser_, request_) ? piece : 0;
-        browser_->KeepApart(2 * ownPiece + isBorder);
+        browser_->KeepApart(4 * ownPiece + 2 * isAtStep + isBorder);
       } while (browser_->NextEdge());
     } while (browser_->NextEdgeGroup());
   }

@@ -13,9 +13,10 @@ StepOutlines::StepOutlines(const SectionProfile& section, const VekMathPlane& vi
 
 // Between its planes a section makes faces that are seen edge-on. Where a cut face ends, a wall of the body
 // may stand as well.
-void StepOutlines::AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser, int line) {
-  if (record.faceInfos.empty()) return;
-  bool isAtStep = false;
+StepOutlines::Edge StepOutlines::Examine(const VekDrwHLRBodyRecord& record,
+                                         const VekHLRResultBrowser& browser) const {
+  Edge edge;
+  if (record.faceInfos.empty()) return edge;
   VekFace* cut = nullptr;
   for (int i = 1; i <= browser.GetNbFaces(); ++i) {
     VekHLRFace* face = browser.GetFace(i);
@@ -24,26 +25,39 @@ void StepOutlines::AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResult
     if (!IsSeenEdgeOn(*face, -view_.GetNormal()))
       cut = face->Get3DFace();
     else if (info->maker == FaceMaker::kSection)
-      isAtStep = true;
+      edge.isOfStep = true;
   }
-  if (isAtStep && line >= 0) lines_.push_back({line, &record, false});
   double* coordinates = nullptr;
   int count = 0;
-  if (!cut || FAILED(browser.GetPoints2D(coordinates, count))) return;
+  if (!cut || FAILED(browser.GetPoints2D(coordinates, count))) return edge;
   const std::unique_ptr<double[]> xy(coordinates);
-  if (count < 2) return;
-  const VekMathPoint2D from(xy[0], xy[1]), to(xy[2 * count - 2], xy[2 * count - 1]);
+  if (count < 2) return edge;
+  edge.from = {xy[0], xy[1]};
+  edge.to = {xy[2 * count - 2], xy[2 * count - 1]};
   // The edge of a bore may begin and end there.
   for (int i = 1; i < count; ++i)
-    if (!steps_.IsAtStep(from, {xy[2 * i], xy[2 * i + 1]})) return;
+    if (!steps_.IsAtStep(edge.from, {xy[2 * i], xy[2 * i + 1]})) return edge;
+  edge.cut = cut;
+  return edge;
+}
+
+bool StepOutlines::LiesAtStep(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser) const {
+  const Edge edge = Examine(record, browser);
+  return edge.isOfStep || edge.cut;
+}
+
+void StepOutlines::AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser, int line) {
+  const Edge edge = Examine(record, browser);
+  if (edge.isOfStep && line >= 0) lines_.push_back({line, &record, false});
+  if (!edge.cut) return;
   const bool showsBody = section_.type != VekSectionFacesOnly;
-  if (!isAtStep && showsBody && line >= 0) lines_.push_back({line, &record, true});
+  if (!edge.isOfStep && showsBody && line >= 0) lines_.push_back({line, &record, true});
   VekMathBox box;
-  cut->GetBoundingBox(box);
+  edge.cut->GetBoundingBox(box);
   double x = 0, y = 0;
   view_.Project(record.placement * box.GetCenter(), x, y);
   // Of an unfolded section each piece has a record of its own.
-  steps_.AddEdge({record.owner.Get(), record.solid->RetrievedBody.Get()}, {x, y}, from, to);
+  steps_.AddEdge({record.owner.Get(), record.solid->RetrievedBody.Get()}, {x, y}, edge.from, edge.to);
 }
 
 void StepOutlines::Draw(LinePieces& lines, const EdgeDressup& dressup) {

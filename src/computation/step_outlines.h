@@ -16,12 +16,21 @@ class StepOutlines {
   // `view`: its plane. The section must outlive this object.
   StepOutlines(const SectionProfile& section, const VekMathPlane& view);
 
+  // Whether the edge on which the browser stands ends what is cut there.
+  bool LiesAtStep(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser) const;
   // The edge on which the browser stands. `line`: the position of its item; -1 when none was drawn for it.
   void AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser, int line);
   // After all edges of a pass.
   void Draw(LinePieces& lines, const EdgeDressup& dressup);
 
  private:
+  struct Edge {
+    bool isOfStep = false;   // the section made it
+    VekFace* cut = nullptr;  // the cut face that it ends along a step
+    VekMathPoint2D from, to;
+  };
+  Edge Examine(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser) const;
+
   struct Line {
     int position;
     const VekDrwHLRBodyRecord* record;

@@ -50,11 +50,15 @@ struct SectionViewsTest : testing::Test {
     return Cut(NewSketch(profile), profile3D);
   }
   VekIView_var Cut(const VekISketch_var& profile, VekBaseUnknown* profile3D = nullptr) const {
+    return Cut(profile, profile3D, product.root);
+  }
+  VekIView_var Cut(const VekISketch_var& profile, VekBaseUnknown* profile3D,
+                   const VekIPrdObject_var& shown) const {
     VekIView_var view = drawing.AddView(100, 100, "Section");
     EXPECT_EQ(VekIGenerSpec_var(view)->CreateSection(profile, 0, 0, {0, 1, 0}, parent, 0, profile3D,
-                                                     profile3D ? product.root : nullptr),
+                                                     profile3D ? shown : nullptr),
               S_OK);
-    ChangedView(view).Show(product.root);
+    ChangedView(view).Show(shown);
     return view;
   }
   int CountGeometry() const {
@@ -344,5 +348,27 @@ TEST_F(SectionViewsTest, CutAlongLinesThatWereDrawnToAndFro) {
     for (int i = 0; i < 3; ++i)
       Draw(drawn, turned >> i & 1 ? Points{stepped[i + 1], stepped[i]} : Points{stepped[i], stepped[i + 1]});
     EXPECT_EQ(Dump(Cut(drawn)), expected);
+  }
+}
+
+// Where the step ends, the side of a block below goes on in the same line.
+TEST_F(SectionViewsTest, TellTheirStepsFromOtherPartsInLine) {
+  ExamplePart plate("Plate"), block("Block");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 100, 60), 10);
+  block.factory->CreatePad(ExampleSketch(block, -3).AddRectangle(20, 30, 40, 40), 3);
+  for (const bool isPlateFirst : {true, false}) {
+    SCOPED_TRACE(isPlateFirst);
+    const VekDocument_var document = VekProductServices::CreateDocument();
+    const VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Root");
+    for (const bool isPlate : {isPlateFirst, !isPlateFirst}) {
+      const VekIPrdObject_var part = VekProductServices::CreateProduct(document, isPlate ? "Plate" : "Block");
+      ExamplePart& shown = isPlate ? plate : block;
+      shown.Update();
+      VekProductServices::AddRepresentation(part, shown.document);
+      VekProductServices::AddInstance(root, part, {}, isPlate ? "Plate" : "Block");
+    }
+    const std::string drawn = Dump(Cut(NewSketch({{-5, 10}, {20, 10}, {20, 20}, {105, 20}}), nullptr, root));
+    EXPECT_NE(drawn.find("line 20,0 20,10 of Plate/Body.1; width 1, type 4\n"), std::string::npos) << drawn;
+    EXPECT_NE(drawn.find("line 20,-3 20,0 of Block/Pad.1; width 2, type 1\n"), std::string::npos) << drawn;
   }
 }
