@@ -29,5 +29,6 @@ section = sheet.MakeSectionFromPoints(110, 160, [-8, 30, 108, 30], "SectionView"
                                       "", False, properties)
 
 # The thread, twice as large: its middle and radius in the section.
+# A detail of the opened front view would show it closed, until front.CopyBreakoutsTo(detail) opens that, too.
 detail = sheet.MakeCircularDetailView(300, 190, 72, 20, 12, section, "", False, properties)
 detail.SetScale(2)
