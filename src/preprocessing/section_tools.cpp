@@ -242,10 +242,7 @@ VekDrwSectionCutOperator::VekDrwSectionCutOperator(SectionProfile section, const
     ++face.SegmentNumber;
     if (!segment.cuts || !segment.HasLength()) continue;
     face.Tool = segment.line;
-    // The face is seen from outside, whichever way the section looks: else it gets no pattern.
-    const VekMathVector up = section_.plane.GetNormal();
-    const bool looksAway = ((segment.end - segment.start) ^ up) * segment.sight > 0;
-    pieces_.push_back({{segment.start, segment.end, looksAway ? -up : up, face}, segment});
+    pieces_.push_back({{segment.start, segment.end, section_.plane.GetNormal(), face}, segment});
   }
 }
 
