@@ -84,7 +84,7 @@ void BlocksInARow(benchmark::State& state) {
   bodies::Shapes blocks;
   for (int i = 0; i < state.range(0); ++i) {
     const TopoDS_Shape block = bodies::Cuboid(20, 20 + i * 7 % 23, 15 + i * 5 % 19 + 0.01 * i);
-    const TopoDS_Shape hole = bodies::Cylinder(gp_Ax2({10, 10, -1}, {0, 0, 1}), 3 + 0.01 * i, 100);
+    const TopoDS_Shape hole = bodies::Cylinder(gp_Ax2({10, 10, -1}, {0, 0, 1}), 3 + 0.005 * i, 100);
     blocks.push_back(bodies::Moved(bodies::Cut(block, hole), 30 * i, 0, 0));
   }
   Measure(blocks, kSide, state);
@@ -106,7 +106,7 @@ BENCHMARK_CAPTURE(Plate, front, kFront)->Arg(100)->Arg(400)->Apply(InMillisecond
 BENCHMARK_CAPTURE(Bolts, isometric, kIsometric)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
 BENCHMARK_CAPTURE(Bolts, front, kFront)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
 BENCHMARK(HeatExchanger)->Arg(100)->Arg(400)->Apply(InMilliseconds);
-BENCHMARK(BlocksInARow)->Arg(100)->Arg(300)->Apply(InMilliseconds);
+BENCHMARK(BlocksInARow)->Arg(100)->Arg(300)->Arg(1000)->Apply(InMilliseconds);
 BENCHMARK(Coils)->Arg(5)->Arg(20)->Apply(InMilliseconds);
 
 }  // namespace

@@ -269,6 +269,8 @@ struct Engine::Scene {
       FindPassages(group, box, changes);
     }
     std::sort(changes.begin(), changes.end());
+    // Parts in a row change it at the same places, thousands of times.
+    changes.erase(std::unique(changes.begin(), changes.end()), changes.end());
     return changes;
   }
 
