@@ -231,8 +231,10 @@ HRESULT VekEDrwCalloutAccess::SetArrowsAttachement(bool attached) {
 }
 HRESULT VekEDrwCalloutAccess::SetArrowPosition(int position) {
   constexpr int kAtEnds = 0, kCentered = 50;
-  return Change(position == kAtEnds || position == kCentered, &VekDrwProfileCallout::SetArrowPosition,
-                position);
+  if (position != kAtEnds && position != kCentered) return E_INVALIDARG;
+  if (!Profile()) return E_NOINTERFACE;
+  Profile()->SetArrowPosition(position);
+  return S_OK;
 }
 
 // ---- Letters ----

@@ -346,6 +346,7 @@ HRESULT VekEDftGenViewFactory::CreateProjectionView(double x, double y, const Ve
                                                     const VekMathPoint2D* calloutCenter, int mask) {
   if (!referenceView || !out) return E_INVALIDARG;
   *out = nullptr;
+  if (calloutCenter && !std::isfinite(calloutCenter->GetX() + calloutCenter->GetY())) return E_INVALIDARG;
   const ReferenceView reference(referenceView);
   if (!reference.links) return E_FAIL;
   if (VekFields(VekFields(referenceView).GetFeature("HlrViewattr")).Has("OnCreation"))

@@ -457,6 +457,10 @@ TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
                                         nullptr, 4),
             E_INVALIDARG)
       << "it would lie nowhere";
+  const VekMathPoint2D nowhere(std::nan(""), 0);
+  EXPECT_EQ(views->CreateProjectionView(0, 0, {1, 0, 0}, front, view.Receive(), "", 0, nullptr, &nowhere, 4),
+            E_INVALIDARG)
+      << "and so would its mark";
   auto enlarge = [&](int kind, double radius) {
     return views->CreateDetailViewFromCircle(0, 0, kind, {}, radius, front, view.Receive(), "", 0, nullptr,
                                              4);

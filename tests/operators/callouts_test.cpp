@@ -554,6 +554,7 @@ TEST_F(CalloutsTest, ClientsGetAnErrorForWhatAMarkLacks) {
   EXPECT_EQ(section->SetArrow(1, 10, 17, INFINITY, 30), E_INVALIDARG);
   EXPECT_EQ(detail->SetArrowValue(1, 2), E_INVALIDARG);
   EXPECT_EQ(detail->SetCornerThickness(2), E_FAIL);
+  EXPECT_EQ(detail->SetArrowPosition(50), E_NOINTERFACE) << "as when it is asked for";
   EXPECT_EQ(Print(parent), before) << "nothing changed";
 
   EXPECT_EQ(section->SetProfileLinetype(63), S_OK);
