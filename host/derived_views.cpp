@@ -1,6 +1,7 @@
 #include "host/derived_views.h"
 
 #include "host/marks.h"
+#include "host/refusal.h"
 #include "platform/drafting/generation_spec.h"
 
 void AddAuxiliary(Drawing& drawing, const Angle& angle) {
@@ -27,6 +28,10 @@ void AddDetail(Drawing& drawing, const Spot& spot) {
   VekMathBox2D shown(center, center);
   shown.Inflate(spot.radius);
   drawing.CheckIsWithin(front, shown, "The detail");
+  for (const VekMathBox2D& gap : front.leftOut)
+    if (shown.GetXMin() < gap.GetXMax() && gap.GetXMin() < shown.GetXMax())
+      throw Refusal(
+          "The detail shows some of what the break leaves out. Move one of them, or leave one out.");
   // Exact on raster sheets, too: the few parts in the spot take less time than lines of the whole model.
   VekIDftView_var view;
   drawing.GetFactory()->CreateDetailViewFromCircle(0, 0, 0, center, spot.radius, front.view, view.Receive(),

@@ -32,8 +32,9 @@ struct DrawnView : SheetView {
   VekMathBox2D closed;
   // The longer one of its halves on the sides of a break; empty without breaks.
   VekMathBox2D half;
-  std::vector<VekMathBox2D> opened;  // its breakouts
-  bool isComputed = false;           // as it is to be
+  std::vector<VekMathBox2D> opened;   // its breakouts
+  std::vector<VekMathBox2D> leftOut;  // by its breaks
+  bool isComputed = false;            // as it is to be
 };
 
 class Drawing;

@@ -54,6 +54,7 @@ void AddBreak(Drawing& drawing, const Range& range) {
   if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreak({from, 0}, {to, 0}, 0, false, true)))
     throw Refusal("The break has to lie within the " + VekIAlias_var(view.view)->GetAlias().ToStdString() +
                   ", and to leave some of it.");
+  view.leftOut.push_back(band);
   view.closed = CloseUp(shown, from, to);
   view.half = shown;
   if (from - shown.GetXMin() > shown.GetXMax() - to)

@@ -233,6 +233,16 @@ TEST_F(DrawingTest, RefusesWhatDoesNotFit) {
             "The detail lies beside the Section view, which shows -100,0 to 0,25.");
 }
 
+TEST_F(DrawingTest, RefusesDetailsOfWhatABreakLeavesOut) {
+  for (const char* spot : {"45,5,4", "25,5,6"}) try {
+      Drawing(model.root).Make(ReadArguments({"--break", "30,60", "--detail", spot}, ListOptions()).work);
+      ADD_FAILURE() << spot;
+    } catch (const Refusal& refusal) {
+      EXPECT_THAT(refusal.what(), testing::HasSubstr("what the break leaves out")) << spot;
+    }
+  EXPECT_TRUE(drawing.Make(ReadArguments({"--break", "30,60", "--detail", "25,5,5"}, ListOptions()).work));
+}
+
 TEST(DimensionedDrawing, RefusesModelsWithoutSizes) {
   const Model knob(InProject("examples/knob.step"));
   try {
