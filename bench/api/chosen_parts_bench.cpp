@@ -106,4 +106,16 @@ void BM_DrawChosen(benchmark::State& state) {
 }
 BENCHMARK(BM_DrawChosen)->Arg(0)->Arg(1)->Iterations(1)->Unit(benchmark::kMillisecond);
 
+// A scene that hides every part.
+void BM_ChangeScene(benchmark::State& state) {
+  const int count = static_cast<int>(state.range(0));
+  const Plant plant(count);
+  const VekBaseUnknown_var scene = VekChoiceServices::AddScene(plant.root, "Scene");
+  VekSceneChange hidden;
+  hidden.looks.SetShowAttr(VekHidden);
+  for (auto _ : state)
+    for (int i = 0; i < count; ++i) VekChoiceServices::SetInScene(scene, plant.Place(i), hidden);
+}
+BENCHMARK(BM_ChangeScene)->Arg(400)->Arg(4000)->Unit(benchmark::kMillisecond);
+
 }  // namespace

@@ -21,7 +21,7 @@ class VekChoiceServices {
   using Occurrences = VekListValVekBaseUnknown_var;
 
   // A filter that chooses these occurrences below the root product, with all that stands below them. Null
-  // when one of them stands elsewhere.
+  // when one of them stands elsewhere, or when the product has another filter or scene of this name.
   static VekBaseUnknown_var AddFilter(VekIPrdObject* root, const VekUnicodeString& name,
                                       const Occurrences& occurrences,
                                       VekFilterKind kind = VekFilterKind::kWorkspace);

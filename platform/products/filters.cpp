@@ -423,7 +423,7 @@ VekBaseUnknown_var VekChoiceServices::AddFilter(VekIPrdObject* root, const VekUn
   VekPrdReference* product = AsReference(root);
   for (const VekBaseUnknown_var& occurrence : occurrences)
     if (VekNameOccurrence(product, occurrence).IsEmpty()) return nullptr;
-  if (!product) return nullptr;
+  if (!product || Find(root, name)) return nullptr;  // copies of filters are found by their names
   const VekISpecObject_var filter = VekAddChoice(
       product, kFilters,
       kind == VekFilterKind::kWorkspace ? "PLMWspUserSpecPVS" : "PCCMemUbrStrRefinementSpecification", name);

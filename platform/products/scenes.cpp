@@ -103,6 +103,18 @@ class VekPrdScene : public VekIPLMState {
     const auto found = changes_.find(place);
     return found == changes_.end() ? VekISpecObject_var() : found->second.second;
   }
+  // Takes the place of what it said before; null says nothing any more. Without reading all others anew.
+  void ReplaceChange(VekBaseUnknown* object, const VekISpecObject_var& change) {
+    const VekISpecObject_var scene = GetImpl(0);
+    const VekPrdPlace_var place = AsPlace(object);
+    if (VekISpecObject_var old = FindChange(place)) VekDibProtectedServices::DeleteSpecAndConnection(old);
+    changes_.erase(place);
+    if (change) {
+      VekFields(scene).AddFeature(kChanges, change);
+      changes_[place] = {place, change};
+    }
+    stamp_ = scene->GetUpdateStamp();
+  }
 
  private:
   static VekPrdPlace* AsPlace(VekBaseUnknown* object) {
@@ -137,9 +149,10 @@ HRESULT VekChoiceServices::SetInScene(VekBaseUnknown* object, VekBaseUnknown* oc
   auto* state = VekSysDynamicCast<VekPrdScene>(VekIPLMState_var(object));
   const VekUnicodeString name = VekNameOccurrence(VekFindChoosingProduct(scene), occurrence);
   if (!state || name.IsEmpty()) return E_INVALIDARG;
-  if (VekISpecObject_var old = state->FindChange(occurrence))
-    VekDibProtectedServices::DeleteSpecAndConnection(old);
-  if (!change.position && change.looks.IsEmpty()) return S_OK;
+  if (!change.position && change.looks.IsEmpty()) {
+    state->ReplaceChange(occurrence, nullptr);
+    return S_OK;
+  }
 
   VekISpecObject_var added;
   VekOsmSUHandler("PrdSceneChange").Instanciate(added, scene->GetFeatContainer());
@@ -153,6 +166,6 @@ HRESULT VekChoiceServices::SetInScene(VekBaseUnknown* object, VekBaseUnknown* oc
     for (double coefficient : coefficients) values.Append(coefficient);
     fields.SetDoubles(kPosition, values);
   }
-  VekFields(scene).AddFeature(kChanges, added);
+  state->ReplaceChange(occurrence, added);
   return S_OK;
 }

@@ -135,8 +135,10 @@ HRESULT FiltersOfView::ApplyCopy(const VekIWSPPVS_var& filter, bool replaces, bo
       FAILED(VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(copy), root,
                                                  VekListValVekIPrdObject_var(), nullptr, link.Receive())))
     return E_FAIL;
-  for (const LinkedFilter& known : Linked())
-    if (known.filter == copy) return S_FALSE;  // it shows that already
+  VekIDftGenViewLinks::Links shown;
+  links_->GetPositiveLinks(shown);
+  for (const LinkedFilter& known : ListLinkedFilters(shown))
+    if (known.filter == copy && (!replaces || shown.Size() == 1)) return S_FALSE;  // it shows that already
   if (replaces) {
     const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
     sources->Add(0, link);

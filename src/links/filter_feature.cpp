@@ -66,6 +66,7 @@ class VekEDftGenFilterImpl : public VekIDftGenFilter, public VekIDftExternalLink
     return filter;
   }
   VekIPrdObject_var ViewRoot();
+  bool LostAllChosen(const VekBaseUnknown_var& filter);
   HRESULT ChooseAnew(const VekBaseUnknown_var& filter, const VekUnicodeString& name);
   HRESULT List(const VekBaseUnknown_var& filter, Links& chosen);
 };
@@ -202,6 +203,14 @@ HRESULT VekEDftGenFilterImpl::IsOnViewRoot(bool* onRoot) {
   return root ? S_OK : E_FAIL;
 }
 
+// An advanced filter that chooses nothing has no stamp, just as one that fails.
+bool VekEDftGenFilterImpl::LostAllChosen(const VekBaseUnknown_var& filter) {
+  const VekIDftAdvancedFilterInfo_var advanced = filter;
+  Links chosen;
+  return advanced && VekFields(GetImpl(0)).IsSet(kResults) && advanced->GetLinkableObjects(chosen) == S_OK &&
+         !chosen.Size();
+}
+
 HRESULT VekEDftGenFilterImpl::IsUpToDate(bool* upToDate) {
   if (!upToDate) return E_INVALIDARG;
   *upToDate = true;
@@ -210,7 +219,10 @@ HRESULT VekEDftGenFilterImpl::IsUpToDate(bool* upToDate) {
   IsOnViewRoot(&onRoot);
   if (!filter || !IsFilter(filter) || !onRoot) return S_OK;
   int stamp = 0;
-  if (FAILED(GetStampOf(filter, stamp))) return S_FALSE;
+  if (FAILED(GetStampOf(filter, stamp))) {
+    *upToDate = !LostAllChosen(filter);
+    return S_FALSE;
+  }
   *upToDate = stamp == VekFields(LinkFeature()).GetInteger(kStamp);
   return S_OK;
 }

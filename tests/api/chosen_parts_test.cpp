@@ -86,9 +86,9 @@ TEST_F(ChosenParts, AreDrawnAsIfTheOthersWereNotThere) {
   const VekIView_var alone = NewView(), filtered = NewView(), refined = NewView();
   const ChangedView ofBolt(alone, FindOccurrence(assembly.root, {assembly.firstBolt}));
   const ChangedView workspace(filtered, assembly.root), advanced(refined, assembly.root);
-  EXPECT_EQ(
-      Apply(workspace, VekChoiceServices::AddFilter(assembly.root, "Bolt", Places({assembly.firstBolt}))),
-      S_OK);
+  const VekBaseUnknown_var first =
+      VekChoiceServices::AddFilter(assembly.root, "Bolt", Places({assembly.firstBolt}));
+  EXPECT_EQ(Apply(workspace, first), S_OK);
   EXPECT_EQ(Dump(filtered), Dump(alone));
   EXPECT_EQ(
       Apply(advanced, VekChoiceServices::AddFilter(assembly.root, "Refined", Places({assembly.firstBolt}),
@@ -126,6 +126,9 @@ TEST_F(ChosenParts, AreDrawnAsIfTheOthersWereNotThere) {
   EXPECT_EQ(CountFilters(workspace), 2u);
   EXPECT_EQ(filters->RemoveFilter(2, true), S_OK);
   EXPECT_EQ(Dump(filtered), Dump(alone));
+  Apply(workspace, second);
+  EXPECT_EQ(VekIDftGenFilteredView_var(filters)->ApplyComponentFilters(first, true), S_OK);
+  EXPECT_EQ(Dump(filtered), Dump(alone)) << "one of two filters that takes the place of both";
   EXPECT_EQ(filters->RemoveFilters(true), S_OK);
   const VekIView_var whole = NewView();
   const ChangedView ofAll(whole, assembly.root);
@@ -176,6 +179,29 @@ TEST_F(ChosenParts, ChangeWithTheirFilter) {
   EXPECT_EQ(shown.Status(), kUpToDate);
   VekProductServices::SetPosition(assembly.firstBolt, VekMathTransformation(VekMathVector(0, 0, 50)));
   EXPECT_EQ(shown.Status(), kOutOfDate) << "also when the view was opened before";
+}
+
+TEST_F(ChosenParts, GoWhenAnAdvancedFilterChoosesNothing) {
+  const VekIView_var view = NewView(), expected = NewView();
+  const ChangedView shown(view, assembly.root),
+      ofOther(expected, FindOccurrence(assembly.root, {assembly.secondBolt}));
+  const VekBaseUnknown_var filter = VekChoiceServices::AddFilter(
+      assembly.root, "Refined", Places({assembly.firstBolt}), VekFilterKind::kAdvanced);
+  Apply(shown, filter);
+  shown.Update();
+  const auto choose = [&](const Occurrences& chosen) {
+    VekIDrwGenerativeToolBox_var toolbox;
+    Occurrences views = {VekBaseUnknown_var(view)};
+    VekCreateVekIDrwGenerativeToolBox(toolbox.Receive());
+    VekChoiceServices::SetChoice(filter, chosen);
+    toolbox->OpenViewSpec(views, nullptr);
+    EXPECT_EQ(shown.Status(), kOutOfDate);
+    shown.Update();
+  };
+  choose({});
+  EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 0);
+  choose(Places({assembly.secondBolt}));
+  EXPECT_EQ(Dump(view), Dump(expected));
 }
 
 TEST_F(ChosenParts, AreDrawnWhereOnlyTheirGeometryIsLoaded) {
@@ -284,10 +310,12 @@ TEST_F(ChosenParts, OfAnotherProductAreRefused) {
   const ChangedView shown(NewView(), assembly.root);
   const int lines = shown.Feature()->GetDrawItemList().Size();
   for (const VekFilterKind kind : {VekFilterKind::kWorkspace, VekFilterKind::kAdvanced}) {
-    const VekBaseUnknown_var own =
-        VekChoiceServices::AddFilter(assembly.root, "Own", Places({assembly.firstBolt}), kind);
-    const VekBaseUnknown_var foreign = VekChoiceServices::AddFilter(
-        other.root, "Foreign", {FindOccurrence(other.root, {other.firstBolt})}, kind);
+    const char* name = kind == VekFilterKind::kWorkspace ? "Workspace" : "Advanced";
+    EXPECT_TRUE(VekChoiceServices::AddFilter(assembly.root, name, Places({assembly.firstBolt}), kind));
+    EXPECT_FALSE(VekChoiceServices::AddFilter(assembly.root, name, Places({assembly.secondBolt}), kind))
+        << "a view could not tell them apart";
+    const VekBaseUnknown_var foreign =
+        VekChoiceServices::AddFilter(other.root, name, {FindOccurrence(other.root, {other.firstBolt})}, kind);
     EXPECT_FALSE(VekChoiceServices::AddFilter(other.root, "Mixed", Places({assembly.firstBolt}), kind));
     EXPECT_EQ(Apply(shown, foreign), E_FAIL);
     shown.Update();
