@@ -15,24 +15,8 @@
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
+#include "tests/support/refused_filter.h"
 #include "tests/support/saved_files.h"
-
-// Refuses one filter.
-class RefusingJudge : public VekIDibPLMFilterSpecialization {
-  VEK_COMPONENT(RefusingJudge)
- public:
-  static inline VekUnicodeString refused;
-  HRESULT GetError(VekIWSPPVS* filter, VekError** error) override {
-    if (VekIAlias_var(filter)->GetAlias() != refused) return E_FAIL;
-    const VekError_var refusal = new VekError(0);
-    refusal->SetInformationOnErrorType(VekErrorFatal);
-    return refusal.GiveTo(error);
-  }
-  HRESULT GetError(VekIWSPPVS*, VekError*, VekError**) override { return E_FAIL; }
-};
-VEK_EXTENSION(RefusingJudge, VekStandalone)
-VEK_ANSWERS(RefusingJudge, VekIDibPLMFilterSpecialization)
-VEK_CREATES(RefusingJudge)
 
 namespace {
 
@@ -44,7 +28,7 @@ std::string Message(const char* key) {
 }
 
 struct ChosenParts : testing::Test {
-  ~ChosenParts() override { RefusingJudge::refused = ""; }
+  ~ChosenParts() override { RefusedFilter::name = ""; }
   Occurrences Places(const std::vector<VekIPrdObject_var>& instances) const {
     Occurrences places;
     for (const VekIPrdObject_var& instance : instances)
@@ -164,13 +148,13 @@ TEST_F(ChosenParts, ChangeWithTheirFilter) {
   Refresh(filter, view);
   shown.Update();
   const std::string drawn = Dump(view);
-  RefusingJudge::refused = "Filter_3dm";
+  RefusedFilter::name = "Filter_3dm";
   Refresh(filter, view);
   EXPECT_EQ(shown.Status(), kOutOfDate);
   EXPECT_EQ(shown.Update(), 1);
   EXPECT_EQ(Dump(view), drawn + "error: " + Message("Load3DSpecPVSLinkError") + "\n")
       << "a filter that fails does not show the whole product";
-  RefusingJudge::refused = "";
+  RefusedFilter::name = "";
   Refresh(filter, view);
   EXPECT_EQ(shown.Update(), 0);
   EXPECT_EQ(Dump(view), drawn);
@@ -283,6 +267,9 @@ TEST_F(ChosenParts, AreToldByTheirFilters) {
     EXPECT_EQ(specify(name), S_OK);
   }
   EXPECT_EQ(specify("Neither"), E_INVALIDARG);
+  EXPECT_EQ(toolbox->ListGenerativeParameterFiles(names), S_OK);
+  EXPECT_EQ(names.Size(), 1) << "styles take the place of filters";
+  EXPECT_TRUE(names.Locate("DefaultGenerativeStyle"));
 
   const auto isChosen = [&](const VekBaseUnknown_var& filter, const VekIPrdObject_var& instance) {
     VekIDftLinkableObject_var link;

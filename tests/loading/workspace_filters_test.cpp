@@ -11,6 +11,7 @@
 #include "tests/support/drawings.h"
 #include "tests/support/links_to_one.h"
 #include "tests/support/products.h"
+#include "tests/support/refused_filter.h"
 #include "tests/support/saved_files.h"
 
 class ExtractableView : public VekIDftExtractableViewInfo {
@@ -21,29 +22,12 @@ class ExtractableView : public VekIDftExtractableViewInfo {
 VEK_EXTENSION(ExtractableView, VekStandalone)
 VEK_ANSWERS(ExtractableView, VekIDftExtractableViewInfo)
 
-// Refuses one filter.
-class FilterJudge : public VekIDibPLMFilterSpecialization {
-  VEK_COMPONENT(FilterJudge)
- public:
-  static inline VekBaseUnknown* refused = nullptr;
-  HRESULT GetError(VekIWSPPVS* filter, VekError** error) override {
-    if (!filter->IsEqual(refused)) return E_FAIL;
-    const VekError_var refusal = new VekError(0);
-    refusal->SetInformationOnErrorType(VekErrorFatal);
-    return refusal.GiveTo(error);
-  }
-  HRESULT GetError(VekIWSPPVS*, VekError*, VekError**) override { return E_FAIL; }
-};
-VEK_EXTENSION(FilterJudge, VekStandalone)
-VEK_ANSWERS(FilterJudge, VekIDibPLMFilterSpecialization)
-VEK_CREATES(FilterJudge)
-
 namespace {
 
 using Services = VekDftGenPVSServices;
 
 struct WorkspaceFilters : testing::Test {
-  ~WorkspaceFilters() override { FilterJudge::refused = nullptr; }
+  ~WorkspaceFilters() override { RefusedFilter::name = ""; }
   VekIWSPPVS_var Choose(const char* name, const std::vector<VekIPrdObject_var>& instances) const {
     VekListValVekBaseUnknown_var occurrences;
     for (const VekIPrdObject_var& instance : instances)
@@ -64,12 +48,12 @@ TEST_F(WorkspaceFilters, AreExecutedOnceUntilTheyAreReleased) {
   EXPECT_TRUE(first);
   EXPECT_EQ(first, second);
 
-  FilterJudge::refused = filter;
+  RefusedFilter::name = "Bracket only";
   EXPECT_EQ(Services::GetPVSResult(filter, third), S_OK) << "nobody asked it again";
   Services::ReleasePVSBuffer(filter);
   VekIWSPPVSResult_var none;
   EXPECT_EQ(Services::GetPVSResult(filter, none), E_FAIL);
-  FilterJudge::refused = nullptr;
+  RefusedFilter::name = "";
   EXPECT_EQ(Services::GetPVSResult(filter, none), E_FAIL) << "it fails until somebody releases it";
   EXPECT_FALSE(none);
   VekError_var error;
