@@ -292,8 +292,11 @@ static bool IsGenerative(VekBaseUnknown* view) {
 VekIGenerSpec_var VekEView::GetGenerSpec() {
   return IsGenerative(GetImpl(0)) ? VekIGenerSpec_var(GetImpl(0)) : VekIGenerSpec_var();
 }
+// One that was isolated still has its generation feature.
 int VekEView::GetViewKind() {
-  return VekFields(GetImpl(0)).GetInteger("ViewKind", IsGenerative(GetImpl(0)) ? 0 : 1);
+  const VekFields fields(GetImpl(0));
+  const bool followsModel = IsGenerative(GetImpl(0)) && !fields.GetBoolean("GenViewIsolated");
+  return fields.GetInteger("ViewKind", followsModel ? 0 : 1);
 }
 int VekEView::GetViewType() {
   return VekFields(GetImpl(0)).GetInteger("ViewType");

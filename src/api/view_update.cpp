@@ -34,9 +34,10 @@ VekIView_var VekEDftGenViewUpdate::View() {
   return view;
 }
 
-// Neither locked by the user, nor without the 3D data that it shows.
+// Neither isolated or locked by the user, nor without the 3D data that it shows.
 static bool MayBeUpdated(const VekIView_var& view, int& status) {
   int locked = 0;
+  if (view->GetViewKind() != 0) return false;
   VekDfuDSVToolbox::GetLockStatus(view, locked, 0);
   VekDfuDSVToolbox::GetViewUpdateStatus(view, status);
   return !locked && status != VekDft3DDataDeleted && status != VekDftNo3DDataLoaded;

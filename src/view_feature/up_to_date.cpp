@@ -48,8 +48,13 @@ static bool IsLocked(const VekIHlrView_var& feature) {
   return viewLock && SUCCEEDED(viewLock->IsLocked("", locked)) && locked;
 }
 
+static bool IsCutOffFromModel(const VekIHlrView_var& feature) {
+  const VekIView_var view = ViewOf(feature);
+  return view && view->GetViewKind() != 0;
+}
+
 bool IsUpdateAllowed(const VekIHlrView_var& feature) {
-  if (IsLocked(feature)) return false;
+  if (IsCutOffFromModel(feature) || IsLocked(feature)) return false;
   return !VekIDrwLock_var(ViewOf(feature)) || IsExtractable(feature);
 }
 
@@ -147,6 +152,7 @@ static bool IsSectionUpToDate(const VekIHlrView_var& feature) {
 
 bool IsResultUpToDate(const VekIHlrView_var& feature) {
   const VekFields fields(feature);
+  if (IsCutOffFromModel(feature)) return true;
   if (!IsUpdateAllowed(feature)) return IsLocked(feature) || !HasLostSource(feature);
   if (fields.Has("SimplifiedView")) return false;
   if (!AreStampsEqual(feature)) {

@@ -55,12 +55,11 @@ static void AddCallouts(const VekIView_var& view, VekIGenerSpec& parameters, boo
 HRESULT VekDrwSimplifiedUpdate::Compute() {
   const VekISpecObject_var feature = GetImpl(0);
   const VekFields fields(feature);
-  if (!fields.Has("SimplifiedView")) return S_OK;
+  const VekIView_var view = feature->GetFather();
+  if (!fields.Has("SimplifiedView") || !view || view->GetViewKind() != 0) return S_OK;
   const bool isNew = fields.Has("OnCreation");
   const VekDrwViewPosComputer_var positions = new VekDrwViewPosComputer(feature);
   positions->StorePositions(1);
-  const VekIView_var view = feature->GetFather();
-  if (!view) return S_OK;
   if (const VekIGenerSpec_var parameters = view) {
     ComputeResult(*parameters);
     AddCallouts(view, *parameters, isNew);
