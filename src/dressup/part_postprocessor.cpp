@@ -639,7 +639,8 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
     thread = nullptr;
 
   Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
-  if (existing) {
+  // A screw does not keep the mark of its hole, which may be covered by now.
+  if (existing && (existing->isSeen || !thread || circle.radius > existing->radius - tolerance_)) {
     existing->isSeen = true;
     if (existing->isPublished || circle.radius <= existing->radius + tolerance_) return S_FALSE;
     Trace::DRWRSLT.TraPutLN(

@@ -124,6 +124,24 @@ TEST(DressUpOfParts, HolesAreMarkedAnewWhereAPartAboveThemIsGone) {
   }
 }
 
+// The end of the second bolt stands out of its hole.
+TEST(DressUpOfParts, HolesUnderANutLoseTheirMark) {
+  const Assembly assembly;
+  const ShownPart shown(assembly, FromAbove());
+  const std::string before = shown.Dump();
+  ExamplePart nut("Nut");
+  nut.factory->CreatePad(ExampleSketch(nut, 0).AddRectangle(-6, -6, 6, 6), 2);
+  nut.factory->CreateHole(nut.body, {0, 0, 2}, {0, 0, -1}, 6, 0);
+  nut.Update();
+  const VekIPrdObject_var product = VekProductServices::CreateProduct(assembly.document, "Nut");
+  VekProductServices::AddRepresentation(product, nut.document);
+  VekProductServices::AddInstance(assembly.root, product, VekMathTransformation(VekMathVector(110, 70, 22)),
+                                  "Nut.1");
+  shown.Update();
+  EXPECT_NE(shown.Dump(), before);
+  EXPECT_EQ(shown.Dump(), ShownPart(assembly, FromAbove()).Dump());
+}
+
 // The round end of a bar runs smoothly into its sides. These are cut, and go on behind it.
 TEST(DressUpOfParts, ARoundEndThatASectionTookAwayHasNoAxis) {
   ExamplePart bar("Bar");

@@ -14,6 +14,7 @@
 #include "platform/products/assembly.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/dump.h"
 #include "tests/support/products.h"
 
 using testing::ElementsAre;
@@ -25,6 +26,8 @@ class TestClient : public VekIDftGenViewUpdateTransactions, public VekIDftGenVie
   static inline bool takesPart = false;
   static inline std::vector<std::string> moments;
   static inline ExamplePart* gauge = nullptr;
+  static inline bool marksRequests = false;
+  static inline int lines = 0, markedLines = 0;
 
   HRESULT GetKey(VekUnicodeString& key) override {
     key = "TestClient";
@@ -40,6 +43,11 @@ class TestClient : public VekIDftGenViewUpdateTransactions, public VekIDftGenVie
   }
   HRESULT AfterObjectsRetrieval(VekDftGenContext*, VekIDftGenRequestFactory* factory, Requests& requests,
                                 Requests& added, Requests& removed) override {
+    if (marksRequests)
+      for (const VekIDftGenRequestWithMatrix_var& request : requests) {
+        VekIDftGenApplicativeInfoContainer_var mark;
+        request->GetApplicativeInfoContainer(mark.Receive(), true);
+      }
     if (!takesPart) return S_FALSE;
     moments.push_back("retrieved");
     for (const VekIDftGenRequestWithMatrix_var& request : requests) {
@@ -59,13 +67,26 @@ class TestClient : public VekIDftGenViewUpdateTransactions, public VekIDftGenVie
     }
     return S_OK;
   }
-  HRESULT EndUpdate(VekDftGenContext*) override {
+  HRESULT EndUpdate(VekDftGenContext* context) override {
     if (takesPart) moments.push_back("end");
+    if (marksRequests) CountMarkedLines(context);
     return S_OK;
   }
   HRESULT HasAffectedTheUpdate(VekDftGenContext*, bool& affected) override {
     affected = takesPart;
     return S_OK;
+  }
+
+ private:
+  static void CountMarkedLines(VekDftGenContext* context) {
+    VekIDftGenView_var view;
+    VekDftGenContextToolbox::GetGenerativeView(context, view.Receive());
+    for (const VekIDrawItem_var& item : VekIHlrView_var(view)->GetDrawItemList()) {
+      VekIDftGenApplicativeInfoContainer_var mark;
+      ++lines;
+      if (VekIDftGenGeomInfoAccess_var(item)->GetRequestApplicativeInfo(mark.Receive()) == S_OK && mark)
+        ++markedLines;
+    }
   }
 };
 VEK_EXTENSION(TestClient, VekStandalone, VekNull)
@@ -146,6 +167,20 @@ TEST(ClientApplications, ChangeWhatAViewShows) {
     else
       EXPECT_NEAR(BoxOf(view.Feature()).GetXMin(), 0, 0.01);
   }
+}
+
+TEST(ClientApplications, FindTheirMarksOnAllLines) {
+  const DrawingFixture drawing;
+  const Assembly assembly;
+  const VekIView_var view =
+      drawing.AddView(100, 100, "View", VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  TestClient::marksRequests = true;
+  const ChangedView shown(view, assembly.root);
+  TestClient::marksRequests = false;
+  const std::string lines = Dump(view);
+  EXPECT_NE(lines.find("Thread"), std::string::npos) << "lines of threads are to be among them";
+  EXPECT_GT(TestClient::lines, 30);
+  EXPECT_EQ(TestClient::markedLines, TestClient::lines);
 }
 
 // The name comes from the drawing: nothing is made of it.
