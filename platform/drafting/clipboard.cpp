@@ -2,6 +2,7 @@
 #include <set>
 
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/operators.h"
@@ -101,21 +102,28 @@ static VekMathVector2D FindShift(const VekISheet_var& sheet, const VekISpecObjec
   return shift;
 }
 
-// Curves belong to their drawing: in another one, copied lines get their own. Those of a drawing that was
-// closed are gone.
-static void BringCurves(const VekISpecObject_var& copy) {
-  VekDocument* source = VekGetSourceDocument();
-  const VekGeoFactory_var here = VekGetGeometryOf(copy),
-                          there = source ? source->GetResultContainer() : VekIContainer_var();
+using CopiedObjects = VekListValVekBaseUnknown_var;
+
+static VekISpecObject_var LeafOf(VekBaseUnknown* path) {
+  const VekPathElement_var known = path;
+  return known ? known->InitToLeafElement() : nullptr;
+}
+
+// Curves belong to their drawing: in another one, copied lines get their own.
+static void BringCurves(const CopiedObjects& paths, const VekIContainerOfDocument_var& drawing) {
+  const VekGeoFactory_var here = drawing->GetResultContainer(), there = VekGetClipboardGeometry();
   if (!here || here == there) return;
   VekCloneManager copier(here, 100);
   const auto find = [&](int tag) { return there ? there->FindObject(tag) : VekGeometry_var(); };
-  VekReplaceGeometryOfFeatures(copy, [&](int tag) {
+  const auto replace = [&](const std::function<int(int)>& answer) {
+    for (const VekBaseUnknown_var& path : paths) VekReplaceGeometryOfFeatures(LeafOf(path), answer);
+  };
+  replace([&](int tag) {
     if (const VekGeometry_var curve = find(tag)) copier.Add(curve);
     return tag;
   });
   copier.Run();
-  VekReplaceGeometryOfFeatures(copy, [&](int tag) {
+  replace([&](int tag) {
     VekGeometry* curve = copier.ReadImage(find(tag));
     return curve ? static_cast<int>(curve->GetPersistentTag()) : 0;
   });
@@ -128,56 +136,76 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
  public:
   int Paste(const Objects& extracted, const Objects* targetPaths, VekFormat* format,
             Objects& pasted) override {
-    for (const VekBaseUnknown_var& object : extracted) AskWhetherToPaste(object);
-    VekPathElement_var target = targetPaths && targetPaths->Size() ? (*targetPaths)[1] : VekBaseUnknown_var();
-    VekBaseUnknown_var receiver = target ? target->InitToLeafElement() : nullptr;
-    if (extracted.Size()) shift_ = FindShift(receiver, extracted[1]);
+    const VekBaseUnknown_var target =
+        targetPaths && targetPaths->Size() ? LeafOf((*targetPaths)[1]) : VekISpecObject_var();
+    if (extracted.Size()) shift_ = FindShift(target, extracted[1]);
     Objects paths;
-    int result = ObjectCCP_SPEC::Paste(extracted, targetPaths, format, paths);
-    for (const VekPathElement_var path : paths)
-      if (const VekIView_var view = path->InitToLeafElement()) LinkMakeUp(view);
-    for (const VekPathElement_var path : paths) Arrive(path->InitToLeafElement(), receiver);
-    pasted.VekList1::Append(paths);
-    return result;
+    ObjectCCP_SPEC::Paste(extracted, targetPaths, format, paths);
+    BringCurves(paths, GetImpl(0));
+    for (const VekBaseUnknown_var& path : paths)
+      if (const VekIView_var view = LeafOf(path)) LinkMakeUp(view);
+    for (const VekBaseUnknown_var& path : paths) Arrive(LeafOf(path), target);
+    for (const VekBaseUnknown_var& path : paths) {
+      const VekISpecObject_var copy = LeafOf(path);
+      // What found no place would stay in the drawing, seen by nobody.
+      if (target && !copy->IsNull() && !copy->GetFather())
+        VekDibProtectedServices::DeleteSpecAndConnection(copy);
+      if (!copy->IsNull()) pasted.Append(path);
+    }
+    return pasted.Size() > 0;
   }
 
- private:
-  // A view's generation may refuse: it throws.
-  static void AskWhetherToPaste(const VekISpecObject_var& view) {
-    if (!view || !view->GetAttribute("HlrViewattr")) return;
-    VekIDrwCCPViewExtension_var extension = VekFields(view).GetFeature("HlrViewattr");
-    VekBaseUnknown_Associations views;
-    views.SetAssociation(view, view);
-    if (extension) extension->CheckPaste(views);
+ protected:
+  // A view's generation may refuse to come to where it is pasted: it throws.
+  void CheckPaste(const Objects& extracted, VekBaseUnknown* target) override {
+    for (const VekISpecObject_var view : extracted) {
+      if (!view || !view->GetAttribute("HlrViewattr")) continue;
+      VekBaseUnknown_Associations places;
+      places.SetAssociation(view, target ? target : GetImpl(0));
+      if (VekIDrwCCPViewExtension_var extension = VekFields(view).GetFeature("HlrViewattr"))
+        extension->CheckPaste(places);
+    }
   }
 
   // A view lies on a sheet in a make-up of its own; in a view every kind of element has its list.
   void Adopt(const VekISpecObject_var& copy, VekBaseUnknown* target) override {
-    BringCurves(copy);
-    if (VekISheet_var sheet = target; sheet && VekIView_var(copy)) {
-      sheet->AddViewMakeUp(MakeMakeUp(copy, shift_));
-    } else if (VekIView_var view = target) {
-      if (copy->IsSubTypeOf("DrwCallout"))
-        VekIDftGenCalloutOwner_var(view)->AddCallout(copy);
-      else if (VekIDftGenSpecs_var(copy))
-        VekIDftGenSpecsOwner_var(view)->AddSpec(copy);
-      else
-        VekFields(view).AddFeature(VekIDrwPicture_var(copy) ? "PictureList" : kViewElements, copy);
-    } else {
+    const VekISheet_var sheet = target;
+    const VekIView_var view = target;
+    if (!sheet && !view)
       ObjectCCP_SPEC::Adopt(copy, target);
-    }
+    else if (sheet && VekIView_var(copy))
+      sheet->AddViewMakeUp(MakeMakeUp(copy, shift_));
+    else if (view && (VekIDrawItem_var(copy) || VekIDrawShape_var(copy)))
+      AddToResult(copy, view);
+    else if (view && !FindsItsOwnPlace(copy))
+      VekFields(view).AddFeature(VekIDrwPicture_var(copy) ? "PictureList" : kViewElements, copy);
+  }
+
+ private:
+  // Only views that follow a model have one.
+  static void AddToResult(const VekISpecObject_var& copy, const VekIView_var& view) {
+    if (view->GetViewKind() == 0)
+      VekFields(VekFields(view).GetFeature("HlrViewattr")).AddFeature("GeneratedGeometry", copy);
+  }
+
+  // Operators and marks look at the view first, which must not count them among its own while they do.
+  static bool FindsItsOwnPlace(const VekISpecObject_var& copy) {
+    return copy->IsSubTypeOf("DrwCallout") || VekIDftGenSpecs_var(copy);
   }
 
   // Each element adapts to its new place, and what is in it too.
-  static void Arrive(const VekISpecObject_var& copy, const VekBaseUnknown_var& receiver) {
+  static void Arrive(const VekISpecObject_var& copy, const VekBaseUnknown_var& target) {
     VekListValVekISpecObject_var all;
     all.Append(copy);
-    if (VekIDescendants_var below = copy) below->GetAllChildren(VekIDrwElement::ClassName(), all);
-    for (const VekISpecObject_var& one : all)  // some go, with what is in them
-      if (VekIDrwElement_var element = one; element && !one->IsNull()) element->UpdateAfterPaste(receiver);
+    VekListAllBelow(copy, VekIDrwElement::ClassName(), all);
+    for (const VekISpecObject_var& one : all) {
+      const bool cameWithItsView = one != copy && VekIDftGenSpecs_var(one);
+      if (one->IsNull() || cameWithItsView) continue;  // some go, with what is in them
+      if (VekIDrwElement_var element = one) element->UpdateAfterPaste(target);
+    }
     all.RemoveAll();
     all.Append(copy);
-    if (VekIDescendants_var below = copy) below->GetAllChildren(VekIDrwSubscriber::ClassName(), all);
+    VekListAllBelow(copy, VekIDrwSubscriber::ClassName(), all);
     for (const VekISpecObject_var& one : all) VekConnectSubscriber(one);
   }
 

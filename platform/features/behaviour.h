@@ -114,7 +114,7 @@ class ObjectCCP_SPEC : public VekICutAndPastable {
   // Copies attributes, early fields and components; each component decides by its own Create.
   int Create(VekBaseUnknown_Associations& copies, VekFormat* format) override;
   // Links between copied objects lead to the copies; other links, and external ones, stay. 0 when this object
-  // is no copy.
+  // is no copy. The landing list has one path: it ends in the object that was pasted, and brought this one.
   int Update(VekBaseUnknown_Associations& copies, VekFormat* format, Objects* landing) override;
   void ListLinkFormats(VekListPtrVekFormat& formats) override {}
   int Link(Objects& linked, const Objects& objects, VekFormat* format) override { return 0; }
@@ -123,7 +123,9 @@ class ObjectCCP_SPEC : public VekICutAndPastable {
   int Remove(const Objects& objects, VekFormat* format) override;
 
  protected:
-  // Puts a pasted feature that found no father yet below the leaf of the target path.
+  // Called before anything is copied, with the leaf of the target path, which may be null. Throws to refuse.
+  virtual void CheckPaste(const Objects& extracted, VekBaseUnknown* target) {}
+  // Puts a pasted feature that found no father yet below the leaf of the target path, before its Update.
   virtual void Adopt(const VekISpecObject_var& copy, VekBaseUnknown* target);
 };
 

@@ -32,15 +32,19 @@ HRESULT VekDibProtectedServices::DeleteSpecAndConnection(VekBaseUnknown* object)
 
 namespace {
 
-// Where ObjectCCP_SPEC::Create puts its copies; set while a copy runs.
-VekFeatureStorage* theLanding = nullptr;
+// Where ObjectCCP_SPEC::Create puts its copies, and what it made; set while a copy runs.
+class Landing* theLanding = nullptr;
 class Landing {
  public:
-  explicit Landing(VekFeatureStorage* storage) : outer_(std::exchange(theLanding, storage)) {}
+  explicit Landing(VekFeatureStorage& storage) : storage(storage), outer_(std::exchange(theLanding, this)) {}
   ~Landing() { theLanding = outer_; }
+  Landing(const Landing&) = delete;
+
+  VekFeatureStorage& storage;
+  std::vector<VekHandle<VekFeature>> made;
 
  private:
-  VekFeatureStorage* outer_;
+  Landing* outer_;
 };
 
 // Copies values, and components through `copyChild`, which answers null for those that stay behind.
@@ -136,10 +140,12 @@ VekISpecObject_var InstanciateForCopy(const VekISpecObject_var& source, const Ve
 
 namespace {
 
-// What was copied last, until the next copy: features in a container of their own.
+// What was copied last, until the next copy: features in a container of their own, and the geometry that they
+// name, which outlives its document here.
 struct Clipboard {
   VekFeatureContainer_var container;
   VekUnicodeString sourceDocument;
+  VekIContainer_var geometry;
 };
 Clipboard& TheClipboard() {
   static Clipboard& clipboard = *new Clipboard;
@@ -162,22 +168,37 @@ VekListValVekBaseUnknown_var ListAllowed(const VekListValVekBaseUnknown_var& obj
   return all;
 }
 
-// One copy an object, null for those that decided against it.
-std::vector<VekHandle<VekFeature>> CopyObjects(const VekListValVekBaseUnknown_var& objects,
-                                               VekFeatureStorage& storage, VekFormat* format,
-                                               VekListValVekBaseUnknown_var* landing) {
-  Landing scope(&storage);
-  VekBaseUnknown_Associations copies;
-  for (const VekBaseUnknown_var& object : objects)
-    if (VekICutAndPastable_var copied = object) copied->Create(copies, format);
-  for (const VekBaseUnknown_var& copy : copies.GetIsAssociatedTo())
-    if (VekICutAndPastable_var pasted = copy) pasted->Update(copies, format, landing);
-  std::vector<VekHandle<VekFeature>> answers;
+// An object's copy, null when it decided against one, and all that was copied with it.
+struct Copied {
+  VekHandle<VekFeature> copy;
+  std::vector<VekHandle<VekFeature>> all;
+  VekPathElement_var path;  // where a paste put it, with the copy as its leaf
+};
+using AllCopied = std::vector<Copied>;
+
+AllCopied CreateCopies(const VekListValVekBaseUnknown_var& objects, VekFeatureStorage& storage,
+                       VekFormat* format, VekBaseUnknown_Associations& copies) {
+  AllCopied created;
   for (const VekBaseUnknown_var& object : objects) {
-    VekFeature* copy = VekFeature::Of(copies.GetAssociated(object));
-    answers.push_back(copy && copy->isPresent ? copy : nullptr);
+    Landing landing(storage);
+    if (VekICutAndPastable_var copied = object) copied->Create(copies, format);
+    created.push_back({VekFeature::Of(copies.GetAssociated(object)), std::move(landing.made), nullptr});
   }
-  return answers;
+  return created;
+}
+
+void UpdateAll(const Copied& copied, VekFormat* format, VekBaseUnknown_Associations& copies) {
+  VekListValVekBaseUnknown_var landing;
+  if (copied.path) landing.Append(copied.path);
+  for (const VekHandle<VekFeature>& one : copied.all)
+    if (VekICutAndPastable_var updated = one->isPresent ? one->As<VekICutAndPastable>() : nullptr)
+      updated->Update(copies, format, copied.path ? &landing : nullptr);
+}
+
+void TakeBack(const AllCopied& copies) {
+  for (const Copied& copied : copies)
+    for (auto one = copied.all.rbegin(); one != copied.all.rend(); ++one)
+      VekDibProtectedServices::DeleteSpecAndConnection(*one);
 }
 
 }  // namespace
@@ -187,6 +208,9 @@ static VekUnicodeString IdentifierOf(VekDocument* document) {
 }
 VekFeatureStorage* VekFeatureStorage::OfClipboard(VekDocument* source) {
   return TheClipboard().sourceDocument == IdentifierOf(source) ? Of(TheClipboard().container) : nullptr;
+}
+VekIContainer_var VekGetClipboardGeometry() {
+  return TheClipboard().geometry;
 }
 int VekSpecIsClipSource(const VekIContainer_var& container) {
   return container && container == TheClipboard().container;
@@ -214,10 +238,14 @@ int ObjectCCP_SPEC::Extract(Objects& extracted, const Objects& objects, VekForma
   VekILinkableObject_var source = GetImpl(0);
   VekDocument* document = source ? source->GetDocument() : nullptr;
   clipboard.sourceDocument = IdentifierOf(document);
+  clipboard.geometry = document ? document->GetResultContainer() : VekIContainer_var();
   VekPasteSource scope(document);
-  for (const auto& copy : CopyObjects(ListAllowed(objects, &VekICCPable::CanBeCopied),
-                                      *VekFeatureStorage::Of(clipboard.container), format, nullptr))
-    if (copy) extracted.Append(copy->As<VekISpecObject>());
+  VekBaseUnknown_Associations copies;
+  for (const Copied& copied : CreateCopies(ListAllowed(objects, &VekICCPable::CanBeCopied),
+                                           *VekFeatureStorage::Of(clipboard.container), format, copies)) {
+    UpdateAll(copied, format, copies);
+    if (copied.copy) extracted.Append(copied.copy->As<VekISpecObject>());
+  }
   return extracted.Size() > 0;
 }
 
@@ -227,17 +255,25 @@ int ObjectCCP_SPEC::Paste(const Objects& extracted, const Objects* targetPaths, 
   VekFeatureStorage* storage = here ? VekFeatureStorage::Of(here->GetContainer()) : nullptr;
   if (!storage) return 0;
   VekPasteSource scope(VekDocument::FindOpen(TheClipboard().sourceDocument));
-  Objects landing;
-  if (targetPaths) landing = *targetPaths;
-  VekPathElement_var target = landing.Size() ? landing[1] : VekBaseUnknown_var();
-  for (const auto& copy : CopyObjects(extracted, *storage, format, &landing)) {
-    if (!copy) continue;
-    VekISpecObject_var feature = copy->As<VekISpecObject>();
-    if (target && !copy->father) Adopt(feature, target->InitToLeafElement());
-    VekPathElement_var path = target ? new VekPathElement(*target) : new VekPathElement;
-    path->AddChildElement(feature);
-    pasted.Append(path);
+  VekPathElement_var target = targetPaths && targetPaths->Size() ? (*targetPaths)[1] : VekBaseUnknown_var();
+  CheckPaste(extracted, target ? target->InitToLeafElement() : nullptr);
+  VekBaseUnknown_Associations copies;
+  AllCopied created = CreateCopies(extracted, *storage, format, copies);
+  try {
+    for (Copied& copied : created) {
+      if (!copied.copy) continue;
+      if (target && !copied.copy->father)
+        Adopt(copied.copy->As<VekISpecObject>(), target->InitToLeafElement());
+      copied.path = target ? new VekPathElement(*target) : new VekPathElement;
+      copied.path->AddChildElement(copied.copy);
+    }
+    for (const Copied& copied : created) UpdateAll(copied, format, copies);
+  } catch (...) {
+    TakeBack(created);
+    throw;
   }
+  for (const Copied& copied : created)
+    if (copied.copy && copied.copy->isPresent) pasted.Append(copied.path);
   return pasted.Size() > 0;
 }
 
@@ -252,7 +288,8 @@ int ObjectCCP_SPEC::Create(VekBaseUnknown_Associations& copies, VekFormat* forma
     if (VekICutAndPastable_var copied = child.As<VekICutAndPastable>()) copied->Create(copies, format);
     return VekHandle<VekFeature>(VekFeature::Of(copies.GetAssociated(&child)));
   };
-  copies.SetAssociation(source, CopyFeature(*source, "", *theLanding, copyChild));
+  theLanding->made.push_back(CopyFeature(*source, "", theLanding->storage, copyChild));
+  copies.SetAssociation(source, theLanding->made.back());
   return 1;
 }
 

@@ -67,6 +67,15 @@ void VekFeature::GetAllChildren(const char* interfaceName, VekListValVekISpecObj
   }
 }
 
+void VekListAllBelow(VekBaseUnknown* object, const char* interfaceName, VekListValVekISpecObject_var& found) {
+  VekFeature* feature = VekFeature::Of(object);
+  if (!feature) return;
+  for (const VekHandle<VekFeature>& child : feature->Components()) {
+    if (vek::Ask(child, interfaceName)) found.Append(child->As<VekISpecObject>());
+    VekListAllBelow(child, interfaceName, found);
+  }
+}
+
 // ---- Document ----
 
 VekDocument* VekFeature::GetDocument() {

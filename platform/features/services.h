@@ -119,6 +119,12 @@ class VekKeySetDraftCatalog {
 #undef VEK_ATTRIBUTE
 };
 
+// ---- What features hold ----
+
+// All that answers the interface, at any depth. VekIDescendants leaves out what a component does not tell of
+// itself, as views do with most of what was generated.
+void VekListAllBelow(VekBaseUnknown* feature, const char* interfaceName, VekListValVekISpecObject_var& found);
+
 // ---- Deletion and copy ----
 
 class VekDibProtectedServices {
@@ -146,6 +152,9 @@ VEK_HANDLES(VekIFeatureCopied);
 
 // Other than 0 for the clipboard's container.
 int VekSpecIsClipSource(const VekIContainer_var& container);
+// The geometry that copies on the clipboard name by its tags, also when their document was closed. Null when
+// it had none.
+VekIContainer_var VekGetClipboardGeometry();
 
 // ---- Links ----
 

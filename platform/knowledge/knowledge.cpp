@@ -105,3 +105,13 @@ VekCkeVisitor* VekCkeCreateStandardVisitor(const char* interfaceName, VekListVal
   collector->found = found;
   return collector;
 }
+
+// ---- Scales ----
+
+static VekIScalesServices_var theScalesServices;
+VekIScalesServices* VekGlobalFunctions2::GetScalesServices() {
+  return theScalesServices;
+}
+void VekGlobalFunctions2::SetScalesServices(const VekIScalesServices_var& services) {
+  theScalesServices = services;
+}

@@ -156,8 +156,9 @@ VEK_HANDLES(VekIScalesServices);
 
 class VekGlobalFunctions2 {
  public:
-  // None here: every object has the same scale.
-  static VekIScalesServices* GetScalesServices() { return nullptr; }
+  // Without reference. None until an application brings them: then every object has the same scale.
+  static VekIScalesServices* GetScalesServices();
+  static void SetScalesServices(const VekIScalesServices_var& services);
 };
 
 // ---- Instances ----

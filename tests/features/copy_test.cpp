@@ -16,6 +16,19 @@ class TestStaysBehind : public ObjectCCP_SPEC {
 };
 VEK_EXTENSION(TestStaysBehind, VekDataExtension, "Detail")
 
+// Callouts tell where they were when they were updated.
+class TestKnowsItsPlace : public ObjectCCP_SPEC {
+  VEK_COMPONENT(TestKnowsItsPlace, ObjectCCP_SPEC)
+ public:
+  int Update(VekBaseUnknown_Associations& copies, VekFormat* format, Objects* landing) override {
+    leaf = landing ? VekPathElement_var((*landing)[1])->InitToLeafElement() : nullptr;
+    father = VekISpecObject_var(GetImpl())->GetFather();
+    return ObjectCCP_SPEC::Update(copies, format, landing);
+  }
+  inline static VekISpecObject_var leaf, father;
+};
+VEK_EXTENSION(TestKnowsItsPlace, VekDataExtension, "DrwCallout")
+
 class TestIsFixed : public VekICCPable {
   VEK_COMPONENT(TestIsFixed)
  public:
@@ -99,6 +112,25 @@ TEST_F(Copy, GoesThroughTheClipboardToItsTarget) {
   EXPECT_EQ(copy->GetFeatContainer(), other.container);
   EXPECT_EQ(copy->GetAttribute("Operator")->GetListSize(), 1);  // the detail stayed behind
   EXPECT_TRUE(SectionOf(copy, 1));
+}
+
+// Whoever adapts to the new place has to find it.
+TEST_F(Copy, IsInItsPlaceWhenItIsUpdated) {
+  VekISpecObject_var mark = drawing.Make("DrwCallout");
+  view->AddListAttribute("Marks", VekComponentAttribute)->SetSpecObject(mark);
+  VekICutAndPastable_var clipboard = drawing.container;
+  const VekISpecObject_var makeUp = drawing.Make("ViewMakeUp");
+  VekListValVekBaseUnknown_var paths = {VekBaseUnknown_var(new VekPathElement(makeUp))};
+  for (const VekISpecObject_var& copied : {view, callout}) {
+    VekListValVekBaseUnknown_var extracted, pasted;
+    clipboard->Extract(extracted, {VekBaseUnknown_var(copied)}, nullptr);
+    EXPECT_FALSE(TestKnowsItsPlace::leaf);
+    ASSERT_EQ(clipboard->Paste(extracted, &paths, nullptr, pasted), 1);
+    const VekISpecObject_var copy = VekPathElement_var(pasted[1])->InitToLeafElement();
+    EXPECT_EQ(TestKnowsItsPlace::leaf, copy) << "what came with another one lands where that does";
+    EXPECT_EQ(TestKnowsItsPlace::father, copied == view ? copy : makeUp);
+  }
+  TestKnowsItsPlace::leaf = TestKnowsItsPlace::father = nullptr;
 }
 
 TEST_F(Copy, LeavesOutWhatMustNotBeCopiedOrCutAlone) {
