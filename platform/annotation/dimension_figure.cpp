@@ -81,13 +81,38 @@ static std::string GetText(const VekFields& dimension) {
   return text;
 }
 
-VekMathBox2D DimensionFigure::GetTextBox() const {
+DimensionText::DimensionText(const VekFields& dimension, double paper)
+    : type(dimension.GetInteger(Keys::kType)),
+      text(GetText(dimension)),
+      width(Vek2DTextGP::GetWidth(text.c_str(), DimensionFigure::kTextHeight * paper)) {}
+
+std::vector<VekMathPoint2D> DimensionFigure::ListTextCorners(double room) const {
   const VekMathVector2D along(std::cos(textAngle), std::sin(textAngle)), up(-along.GetY(), along.GetX());
+  const VekMathVector2D half = along * (textWidth / 2 + room);
+  const VekMathPoint2D low = textMiddle - up * room, high = textMiddle + up * (kTextHeight * paper_ + room);
+  return {low - half, low + half, high + half, high - half};
+}
+
+VekMathBox2D DimensionFigure::GetTextBox() const {
   VekMathBox2D box;
-  for (const double side : {-0.5, 0.5})
-    for (const double height : {0.0, kTextHeight * paper_})
-      box.AddPoint(textMiddle + along * (side * textWidth) + up * height);
+  for (const VekMathPoint2D& corner : ListTextCorners()) box.AddPoint(corner);
   return box;
+}
+
+bool DimensionFigure::IsTextSlanted() const {
+  constexpr double kLevel = 1e-6;
+  return std::abs(std::sin(2 * textAngle)) > kLevel;
+}
+
+std::vector<DimensionFigure::Line> DimensionFigure::ListArcPieces() const {
+  constexpr int kPieces = 16;
+  std::vector<Line> pieces;
+  const auto at = [&](int i) {
+    const double angle = arc.start + arc.sweep * i / kPieces;
+    return arc.center + VekMathVector2D(std::cos(angle), std::sin(angle)) * arc.radius;
+  };
+  for (int i = 0; arc.radius > 0 && i < kPieces; ++i) pieces.push_back({at(i), at(i + 1)});
+  return pieces;
 }
 
 // Above the line, to be read from below or from the right.
@@ -102,22 +127,18 @@ void DimensionFigure::PutText(const VekMathPoint2D& middle, const VekMathVector2
 
 // ---- Lines ----
 
-DimensionFigure::DimensionFigure(const VekFields& dimension, const DimensionPlace& place, double paper)
-    : text(GetText(dimension)),
-      textWidth(Vek2DTextGP::GetWidth(text.c_str(), kTextHeight * paper)),
-      paper_(paper),
-      turn_(place.turn) {
-  const int type = dimension.GetInteger(Keys::kType);
-  if (IsAngle(type))
+DimensionFigure::DimensionFigure(const DimensionText& dimension, const DimensionPlace& place, double paper)
+    : text(dimension.text), textWidth(dimension.width), paper_(paper), turn_(place.turn) {
+  if (IsAngle(dimension.type))
     DrawAngle(place);
   else if (place.leader != 0 && place.IsOnCircle())
     DrawLeader(place);
   else
-    DrawLine(place, IsRadius(type));
+    DrawLine(place, IsRadius(dimension.type));
 }
 
 // Heads that have no room between the extension lines stand outside of them, and so does a text that is too
-// long: behind the second end.
+// long: behind the second end, when nothing else was chosen. The line reaches as far as the text does.
 void DimensionFigure::DrawLine(const DimensionPlace& place, bool isRadius) {
   const VekMathPoint2D start = place.lineFrom + place.shift * paper_,
                        end = place.lineTo + place.shift * paper_;
@@ -134,12 +155,15 @@ void DimensionFigure::DrawLine(const DimensionPlace& place, bool isRadius) {
   }
   const double head = kHead * paper_;
   const bool headsFit = isRadius || length > 2.5 * head, textFits = textWidth + kGap * paper_ < length;
-  const double before = headsFit ? 0 : 2 * head;
-  const double behind = textFits ? before : textWidth + 2 * head;
-  lines.push_back({start - along * before, end + along * behind});
+  const double aside = headsFit ? 0 : 2 * head;
+  const double usual = textFits ? length / 2 : length + 1.5 * head + textWidth / 2;
+  const double middle = place.leader != 0 ? length / 2 + place.leader * paper_ : usual;
+  const double low = middle - textWidth / 2, high = middle + textWidth / 2;
+  lines.push_back({start + along * std::min(-aside, low < 0 ? low - head / 2 : 0.0),
+                   start + along * std::max(length + aside, high > length ? high + head / 2 : 0.0)});
   if (!isRadius) heads.push_back({start, along * (headsFit ? -1 : 1)});
   heads.push_back({end, along * (headsFit ? 1 : -1)});
-  PutText(textFits ? start + along * (length / 2) : end + along * (1.5 * head + textWidth / 2), along);
+  PutText(start + along * middle, along);
 }
 
 // The text stands level at the far end.
@@ -154,7 +178,7 @@ void DimensionFigure::DrawLeader(const DimensionPlace& place) {
   PutText(corner + level * 0.5, level);
 }
 
-// The arc around the point where both sides meet.
+// The arc around the point where both sides meet. What has no room between them stands behind the second one.
 void DimensionFigure::DrawAngle(const DimensionPlace& place) {
   double t = 0, u = 0;
   if (VekMathLine2D(place.from, place.lineFrom).Intersect(VekMathLine2D(place.to, place.lineTo), t, u) != 1)
@@ -162,16 +186,31 @@ void DimensionFigure::DrawAngle(const DimensionPlace& place) {
   const VekMathPoint2D center = VekMathLine2D(place.from, place.lineFrom).Eval(t);
   VekMathVector2D first = place.lineFrom - center, second = place.lineTo - center;
   if (first.SquareNorm() == 0 || second.SquareNorm() == 0) return;
+  const double radius = place.leader != 0 ? place.leader * paper_ : std::max(first.Norm(), second.Norm());
+  for (const auto& [end, side] : {std::pair(place.from, first), std::pair(place.to, second)}) {
+    const VekMathVector2D direction = side.Normalized();
+    const double reach = (end - center) * direction;
+    if (reach + kGap * paper_ < radius)
+      lines.push_back({end + direction * (kGap * paper_), center + direction * (radius + kOverrun * paper_)});
+  }
   if ((first ^ second) < 0) std::swap(first, second);
-  arc = {center, std::max(first.Norm(), second.Norm()), std::atan2(first.GetY(), first.GetX()),
-         std::atan2(first ^ second, first * second)};
+  const double start = std::atan2(first.GetY(), first.GetX()),
+               sweep = std::atan2(first ^ second, first * second);
+  const double end = start + sweep, head = kHead * paper_ / radius, width = textWidth / radius;
+  const bool headsFit = sweep > 2.5 * head, textFits = width + kGap * paper_ / radius < sweep;
+  const double aside = headsFit ? 0 : 2 * head, behind = textFits ? aside : 2 * head + width;
   const auto at = [&](double angle) {
-    return center + VekMathVector2D(std::cos(angle), std::sin(angle)) * arc.radius;
+    return center + VekMathVector2D(std::cos(angle), std::sin(angle)) * radius;
   };
-  const double end = arc.start + arc.sweep, half = arc.start + arc.sweep / 2;
-  heads = {{at(arc.start), {std::sin(arc.start), -std::cos(arc.start)}},
-           {at(end), {-std::sin(end), std::cos(end)}}};
-  PutText(at(half), {-std::sin(half), std::cos(half)});
+  arc = {center, radius, start - aside, sweep + aside + behind};
+  const double outwards = headsFit ? 1 : -1;
+  heads = {{at(start), VekMathVector2D(std::sin(start), -std::cos(start)) * outwards},
+           {at(end), VekMathVector2D(-std::sin(end), std::cos(end)) * outwards}};
+  const double middle = textFits ? start + sweep / 2 : end + 1.5 * head + width / 2;
+  PutText(at(middle), {-std::sin(middle), std::cos(middle)});
+  // Inside of the arc, its ends come nearer to the text.
+  const VekMathVector2D up(-std::sin(textAngle), std::cos(textAngle));
+  if ((center - textMiddle) * up > 0) textMiddle += up * (textWidth * width / 8);
 }
 
 }  // namespace vek

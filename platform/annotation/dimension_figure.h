@@ -20,7 +20,7 @@ struct DimensionKeys {
   static constexpr char kEdge[] = "MeasuredEdge";
   static constexpr char kPoints[] = "Points";      // what is measured, then the dimension line: each from, to
   static constexpr char kShift[] = "LineShift";    // moves the line on: x and y, in millimetres on paper
-  static constexpr char kLeader[] = "Leader";      // from a circle to its text, in millimetres on paper
+  static constexpr char kLeader[] = "Leader";      // to its text, in millimetres on paper: see DimensionPlace
   static constexpr char kPosition[] = "Position";  // of the text
   static constexpr char kValue[] = "Value";
   static constexpr char kText[] = "Text";              // instead of the value
@@ -35,6 +35,16 @@ bool IsDiameter(int dimensionType);
 // "⌀6.6", "R8", "45°"
 std::string WriteSize(int dimensionType, double value);
 
+// What a dimension says, as wide as it is in the view.
+struct DimensionText {
+  // `paper` is a millimetre on paper.
+  DimensionText(const VekFields& dimension, double paper);
+
+  int type;  // of the dimension
+  std::string text;
+  double width;
+};
+
 // Where it lies, in the view's coordinates.
 struct DimensionPlace {
   explicit DimensionPlace(const VekFields& dimension);
@@ -46,6 +56,8 @@ struct DimensionPlace {
 
   VekMathPoint2D from, to, lineFrom, lineTo;
   VekMathVector2D shift;
+  // How far away the text stands, in millimetres on paper: from a circle, beside it; from the middle of a
+  // line, along it; of an angle the arc, from the corner. 0 is the usual place.
   double leader = 0;
   double turn = 0;  // of the view on its sheet, which whoever draws it tells: texts are read there
   bool isComplete = false;
@@ -53,8 +65,9 @@ struct DimensionPlace {
 
 // In the view's coordinates.
 struct DimensionFigure {
-  // `paper` is a millimetre on paper.
-  DimensionFigure(const VekFields& dimension, const DimensionPlace& place, double paper);
+  DimensionFigure(const DimensionText& text, const DimensionPlace& place, double paper);
+  DimensionFigure(const VekFields& dimension, const DimensionPlace& place, double paper)
+      : DimensionFigure(DimensionText(dimension, paper), place, paper) {}
 
   // Sizes on paper, in millimetres.
   static constexpr double kTextHeight = 3.5, kHead = 3, kGap = 1, kOverrun = 1.5;
@@ -78,6 +91,10 @@ struct DimensionFigure {
   double textAngle = 0;       // in the view
   double textWidth = 0;
   VekMathBox2D GetTextBox() const;
+  // Around the text, with room on all sides.
+  std::vector<VekMathPoint2D> ListTextCorners(double room = 0) const;
+  bool IsTextSlanted() const;  // on the page of the view
+  std::vector<Line> ListArcPieces() const;
 
  private:
   void DrawLine(const DimensionPlace& place, bool isRadius);

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 #include "platform/annotation/dimension_figure.h"
+#include "platform/annotation/dimension_rows.h"
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/coordinate_services.h"
@@ -17,197 +17,79 @@
 
 using vek::DimensionFigure;
 using vek::DimensionPlace;
+using vek::LaidOutDimension;
 
 namespace {
 
-// Sizes on paper, in millimetres.
-constexpr double kFirstRow = 10, kNextRow = 7;
-constexpr double kThroughText = 1000;  // what it costs a line
-constexpr double kRoom = 0.8;          // around a text
-constexpr double kRoomInRow = 0.4;     // extension lines of the next row end just below it
+// Sizes on paper, in millimetres, and what it costs a line to go through a text.
+constexpr double kRoom = 0.8;  // around a text
+constexpr double kThroughText = 1000;
 
-struct LaidOutDimension {
-  LaidOutDimension(const VekISpecObject_var& dimension, double turnOfView)
-      : feature(dimension), place(VekFields(dimension)) {
-    place.turn = turnOfView;
-  }
-  VekFields GetFields() const { return VekFields(feature); }
-  int GetType() const { return GetFields().GetInteger(vek::DimensionKeys::kType); }
-
-  VekISpecObject_var feature;
-  DimensionPlace place;
-};
-
-void AddFigure(const LaidOutDimension& dimension, double paper, VekDrawnLines& drawn) {
-  const DimensionFigure figure(dimension.GetFields(), dimension.place, paper);
-  for (const auto& [from, to] : figure.lines) drawn.AddLine(from, to);
-  drawn.AddText(figure.GetTextBox());
-}
-
-// ---- Lengths: in rows beside the outline ----
-
-// A dimension line in its row. What is measured along it reaches from low to high, with its text.
-struct InRow {
-  VekMathVector2D along;
-  int side, row;
-  double low, high, from, to;
-};
-
-class RowLayout {
- public:
-  RowLayout(const std::vector<VekMathPoint2D>& outline, double paper, VekDrawnLines& drawn)
-      : outline_(outline), paper_(paper), drawn_(drawn) {}
-  void Place(LaidOutDimension& dimension);
-
- private:
-  struct Choice {
-    DimensionPlace place;
-    InRow inRow;
-    double cost;
-  };
-  std::optional<Choice> Try(const LaidOutDimension& dimension, const VekMathVector2D& along, int side,
-                            int row) const;
-  bool IsTaken(const InRow& wanted) const;
-  int CountCrossings(const InRow& wanted) const;
-  double Reach(const VekMathVector2D& outwards) const;
-
-  const std::vector<VekMathPoint2D>& outline_;
-  const double paper_;
-  VekDrawnLines& drawn_;
-  std::map<std::pair<int, int>, std::vector<InRow>> rows_;  // by side and row
-};
-
-// Upwards or to the right, so that parallel dimensions count alike.
-VekMathVector2D GetDirection(const DimensionPlace& place) {
-  const VekMathVector2D way = place.lineTo - place.lineFrom;
-  const double length = way.Norm();
-  if (length == 0) return {};
-  const VekMathVector2D along = way * (1 / length);
-  constexpr double kLevel = 1e-6;
-  const bool turns = along.GetX() < -kLevel || (along.GetX() < kLevel && along.GetY() < 0);
-  return along * (turns ? -1 : 1);
-}
-
-double At(const VekMathPoint2D& point, const VekMathVector2D& direction) {
-  return (point - VekMathPoint2D()) * direction;
-}
-
-double RowLayout::Reach(const VekMathVector2D& outwards) const {
-  double reach = -INFINITY;
-  for (const VekMathPoint2D& corner : outline_) reach = std::max(reach, At(corner, outwards));
-  return reach;
-}
-
-bool AreParallel(const InRow& one, const InRow& other) {
-  return std::abs(one.along ^ other.along) < 1e-6;
-}
-
-bool RowLayout::IsTaken(const InRow& wanted) const {
-  const double apart = 1e-6 * paper_;  // chains share their ends
-  const auto row = rows_.find({wanted.side, wanted.row});
-  return row != rows_.end() && std::any_of(row->second.begin(), row->second.end(), [&](const InRow& other) {
-           return AreParallel(other, wanted) && other.low < wanted.high - apart &&
-                  wanted.low < other.high - apart;
-         });
-}
-
-// Extension lines of the outer one of two run through the inner one.
-int RowLayout::CountCrossings(const InRow& wanted) const {
-  int count = 0;
-  const double inside = 0.1 * paper_;
-  for (const auto& [place, row] : rows_)
-    for (const InRow& other : row) {
-      if (other.side != wanted.side || !AreParallel(other, wanted)) continue;
-      const InRow &inner = other.row < wanted.row ? other : wanted,
-                  &outer = other.row < wanted.row ? wanted : other;
-      for (double end : {outer.from, outer.to})
-        count += end > inner.low + inside && end < inner.high - inside;
-    }
-  return count;
-}
-
-std::optional<RowLayout::Choice> RowLayout::Try(const LaidOutDimension& dimension,
-                                                const VekMathVector2D& along, int side, int row) const {
-  const VekMathVector2D outwards = VekMathVector2D(-along.GetY(), along.GetX()) * side;
-  const double reach = Reach(outwards), distance = kFirstRow + kNextRow * row;
-  const DimensionPlace& old = dimension.place;
-  const double from = At(old.from, along), to = At(old.to, along);
-  DimensionPlace place = old;
-  place.lineFrom = old.from + outwards * (reach - At(old.from, outwards));
-  place.lineTo = old.from + outwards * (reach - At(old.from, outwards)) + along * (to - from);
-  place.shift = outwards * distance;
-
-  const DimensionFigure figure(dimension.GetFields(), place, paper_);
-  InRow wanted{
-      along, side, row, std::min(from, to), std::max(from, to), std::min(from, to), std::max(from, to)};
-  const double text = At(figure.textMiddle, along), half = figure.textWidth / 2 + kRoom * paper_;
-  if (text < wanted.low || text > wanted.high) {
-    wanted.low = std::min(wanted.low, text - half);
-    wanted.high = std::max(wanted.high, text + half);
-  }
-  VekMathBox2D letters = figure.GetTextBox();
-  letters.Inflate(kRoomInRow * paper_);
-  if (IsTaken(wanted) || !drawn_.IsFree(letters)) return {};
-  constexpr double kCrossing = 30;
-  const double extensions = 2 * reach - At(old.from, outwards) - At(old.to, outwards);
-  double cost = extensions / paper_ + distance + kCrossing * CountCrossings(wanted);
-  for (const auto& [start, end] : figure.lines) cost += drawn_.MeetsText(start, end) ? kThroughText : 0;
-  return Choice{place, wanted, cost};
-}
-
-void RowLayout::Place(LaidOutDimension& dimension) {
-  constexpr int kMostRows = 30;
-  const VekMathVector2D along = GetDirection(dimension.place);
-  std::optional<Choice> best;
-  for (int side : {-1, 1})
-    for (int row = 0; row < kMostRows; ++row) {
-      const std::optional<Choice> choice = Try(dimension, along, side, row);
-      if (choice && (!best || choice->cost < best->cost)) best = choice;
-      if (choice && choice->cost < kThroughText) break;
-    }
-  if (!best) return;
-  dimension.place = best->place;
-  rows_[{best->inRow.side, best->inRow.row}].push_back(best->inRow);
-  AddFigure(dimension, paper_, drawn_);
+VekMathVector2D Turn(const VekMathVector2D& way, double angle) {
+  const double cosine = std::cos(angle), sine = std::sin(angle);
+  return {way.GetX() * cosine - way.GetY() * sine, way.GetX() * sine + way.GetY() * cosine};
 }
 
 // ---- Circles: a leader to where their text has room ----
 
-// A leader may touch a whole circle anywhere, from outside. An arc it touches in its middle, from either
-// side.
-std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension) {
+// Whether something is drawn at this point.
+bool IsDrawn(const VekMathPoint2D& point, double paper, const VekDrawnLines& drawn) {
+  constexpr double kClose = 0.1;
+  VekMathBox2D spot(point, point);
+  spot.Inflate(kClose * paper);
+  return !drawn.IsFree(spot);
+}
+
+// A leader may touch a whole circle anywhere, from outside, and an arc where it is drawn, from either side.
+std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, double paper,
+                                        const VekDrawnLines& drawn) {
+  const bool isRadius = vek::IsRadius(dimension.text.type);
   std::vector<DimensionPlace> places;
   DimensionPlace place = dimension.place;
+  const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) * 0.5;
+  const VekMathVector2D right(center.DistanceTo(place.to), 0);
   place.shift = {};
-  if (vek::IsRadius(dimension.GetType())) {
+  const auto addFromBothSides = [&] {
     for (const double side : {1, -1}) {
       place.leader = side;
       places.push_back(place);
     }
-    return places;
-  }
-  place.leader = 1;
-  const VekMathPoint2D center = place.from + (place.to - place.from) * 0.5;
-  const double radius = center.DistanceTo(place.to);
-  for (const double degrees : {45, 135, 315, 225, 60, 120, 300, 240, 30, 150, 330, 210}) {
-    const double angle = degrees * VekPI / 180 - place.turn;
-    const VekMathVector2D reach(radius * std::cos(angle), radius * std::sin(angle));
-    place.to = place.lineTo = center + reach;
-    place.from = place.lineFrom = center - reach;
-    places.push_back(place);
+  };
+  for (const double first : {45, 60, 30, 75, 15})
+    for (const double degrees : {first, 180 - first, first + 180, 360 - first}) {
+      const auto reachTo = [&](double onSheet) {
+        return Turn(right, onSheet * VekPI / 180 - dimension.place.turn);
+      };
+      const VekMathVector2D reach = reachTo(degrees);
+      place.to = place.lineTo = center + reach;
+      if (isRadius) {
+        constexpr double kOnArc = 7.5;
+        if (IsDrawn(center + reachTo(degrees - kOnArc), paper, drawn) && IsDrawn(place.to, paper, drawn) &&
+            IsDrawn(center + reachTo(degrees + kOnArc), paper, drawn))
+          addFromBothSides();
+      } else {
+        place.from = place.lineFrom = center - reach;
+        place.leader = 1;
+        places.push_back(place);
+      }
+    }
+  if (places.empty()) {
+    place.to = place.lineTo = dimension.place.to;
+    addFromBothSides();
   }
   return places;
 }
 
-void PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
-  constexpr double kShortest = 5, kLongest = 80, kStep = 2.5, kCrossing = 6;
+// False when a line runs through its text or another one all the same.
+bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
+  constexpr double kShortest = 5, kLongest = 80, kStep = 2.5, kCrossing = 4, kAskew = 5;
   constexpr int kMostCrossings = 10;
   double least = INFINITY;
-  for (DimensionPlace& place : ListLeaders(dimension)) {
+  for (DimensionPlace& place : ListLeaders(dimension, paper, drawn)) {
     const double side = place.leader;
     for (double length = kShortest; length < std::min(kLongest, least); length += kStep) {
       place.leader = side * length;
-      const DimensionFigure figure(dimension.GetFields(), place, paper);
+      const DimensionFigure figure(dimension.text, place, paper);
       const DimensionFigure::Line &leader = figure.lines[0], &level = figure.lines[1];
       VekMathBox2D letters = figure.GetTextBox();  // with the line below them
       letters.AddPoint(level.from), letters.AddPoint(level.to);
@@ -215,12 +97,57 @@ void PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
       if (!drawn.IsFree(letters)) continue;
       const VekMathPoint2D start =
           leader.from + (leader.to - leader.from) * (0.1 / length);  // off the circle
-      const double cost = length + kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings) +
+      const VekMathVector2D way = leader.to - leader.from, onLevel = level.to - level.from;
+      const double slant = std::abs(std::sin(2 * way.GetAngleTo(onLevel)));
+      const double cost = length + kAskew * (1 - slant) +
+                          kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings) +
                           (drawn.MeetsText(start, leader.to) ? kThroughText : 0);
       if (cost >= least) continue;
       least = cost;
       dimension.place = place;
     }
+  }
+  return least < kThroughText;
+}
+
+// Those that found no good place are the first to choose at the next try.
+void PlaceLeaders(std::vector<LaidOutDimension*> circles, double paper, VekDrawnLines& drawn) {
+  constexpr int kMostTries = 4;
+  const int others = drawn.Count();
+  for (int i = 0; i < kMostTries; ++i) {
+    drawn.CutBackTo(others);
+    std::unordered_set<const LaidOutDimension*> crossed;
+    for (LaidOutDimension* circle : circles) {
+      if (!PlaceLeader(*circle, paper, drawn)) crossed.insert(circle);
+      AddToDrawn(circle->GetFigure(paper), drawn);
+    }
+    if (crossed.empty()) return;
+    std::stable_partition(circles.begin(), circles.end(),
+                          [&](const LaidOutDimension* one) { return crossed.count(one) > 0; });
+  }
+}
+
+// ---- Angles ----
+
+// The arc lies near the corner, where it ends on both sides and its text has room.
+void PlaceArc(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
+  constexpr double kShortest = 10, kLongest = 120, kStep = 2.5, kCrossing = 6, kInTheAir = 20;
+  constexpr int kMostCrossings = 10;
+  DimensionPlace place = dimension.place;
+  double least = INFINITY;
+  for (place.leader = kShortest; place.leader < std::min(kLongest, least); place.leader += kStep) {
+    const DimensionFigure figure(dimension.text, place, paper);
+    if (!vek::HasRoomForText(figure, kRoom * paper, drawn)) continue;
+    double cost = place.leader;
+    for (const auto& [from, to] : figure.ListArcPieces()) {
+      cost += kCrossing * drawn.CountCrossings(from, to, kMostCrossings);
+      if (drawn.MeetsText(from, to)) cost += kThroughText;
+    }
+    for (const auto& [tip, direction] : figure.heads)
+      if (figure.lines.empty() && !IsDrawn(tip, paper, drawn)) cost += kInTheAir;
+    if (cost >= least) continue;
+    least = cost;
+    dimension.place = place;
   }
 }
 
@@ -233,37 +160,37 @@ VekIHlrView_var GetGenerated(const VekIView_var& view) {
   return generated;
 }
 
-VekMathPoint2D Turn(const VekMathPoint2D& point, double angle) {
-  const double cosine = std::cos(angle), sine = std::sin(angle);
-  return {point.GetX() * cosine - point.GetY() * sine, point.GetX() * sine + point.GetY() * cosine};
-}
-
-// As it lies on the sheet: there the drawn lines run along its sides.
-VekMathBox2D GetTurnedBox(VekIHlrView& generated, double turn) {
+// On all that is drawn, with its breaks closed.
+std::vector<VekMathPoint2D> ListPoints(VekIHlrView& generated) {
   constexpr int kPoints = 9;
-  VekMathBox2D box;
+  std::vector<VekMathPoint2D> found;
   for (const IDMCurve2D_var curve : generated.GetDrawItemList()) {
     double start = 0, end = 0, parameters[kPoints], points[2 * kPoints];
     if (!curve || FAILED(curve->GetParamRange(&start, &end))) continue;
     for (int i = 0; i < kPoints; ++i) parameters[i] = start + (end - start) * i / (kPoints - 1);
     if (FAILED(curve->EvalPoints(kPoints, parameters, points))) continue;
-    for (int i = 0; i < kPoints; ++i) box.AddPoint(Turn({points[2 * i], points[2 * i + 1]}, turn));
+    for (int i = 0; i < kPoints; ++i) found.emplace_back(points[2 * i], points[2 * i + 1]);
   }
-  return box;
+  return found;
 }
 
-// The corners of what the view shows, with its breaks closed. None while there is nothing.
-std::vector<VekMathPoint2D> ListCornersOfOutline(const VekIView_var& view, double turn) {
-  std::vector<VekMathPoint2D> corners;
-  VekMathBox2D box;
+// Without corners while there is nothing.
+vek::ViewOutline GetOutline(const VekIView_var& view, double turn, bool needsPoints) {
+  vek::ViewOutline outline;
   const VekIHlrView_var generated = GetGenerated(view);
-  if (generated) generated->GetBox2D(&box);
-  if (turn != 0 && !box.IsEmpty())
-    if (const VekMathBox2D turned = GetTurnedBox(*generated, turn); !turned.IsEmpty()) box = turned;
-  if (box.IsEmpty()) return corners;
-  for (double x : {box.GetXMin(), box.GetXMax()})
-    for (double y : {box.GetYMin(), box.GetYMax()}) corners.push_back(Turn({x, y}, -turn));
-  return corners;
+  if (!generated) return outline;
+  VekMathBox2D box;
+  if (turn != 0 || needsPoints) outline.points = ListPoints(*generated);
+  if (turn != 0)
+    for (const VekMathPoint2D& point : outline.points)
+      box.AddPoint(VekMathPoint2D() + Turn(point - VekMathPoint2D(), turn));
+  if (box.IsEmpty()) generated->GetBox2D(&box);
+  if (box.IsEmpty()) return outline;
+  const VekMathPoint2D corners[] = {
+      box.GetLow(), {box.GetXMax(), box.GetYMin()}, box.GetHigh(), {box.GetXMin(), box.GetYMax()}};
+  for (const VekMathPoint2D& corner : corners)
+    outline.corners.push_back(VekMathPoint2D() + Turn(corner - VekMathPoint2D(), -turn));
+  return outline;
 }
 
 double GetTurn(const VekIView_var& view) {
@@ -272,49 +199,62 @@ double GetTurn(const VekIView_var& view) {
   return turn;
 }
 
-std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view, double turn) {
+std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view, double turn, double paper) {
   std::vector<LaidOutDimension> found;
   for (const VekISpecObject_var& feature : view->GetDimensions()) {
     const VekFields fields(feature);
     if (!fields.IsSet(vek::DimensionKeys::kConstraint) && !fields.IsSet(vek::DimensionKeys::kThread))
       continue;
-    LaidOutDimension dimension(feature, turn);
-    if (dimension.place.isComplete && !vek::IsAngle(dimension.GetType())) found.push_back(dimension);
+    LaidOutDimension dimension(feature, turn, paper);
+    const DimensionPlace& place = dimension.place;
+    if (place.isComplete && place.lineFrom.DistanceTo(place.lineTo) > 0) found.push_back(dimension);
   }
   return found;
+}
+
+// Whether it runs neither level nor upright on the sheet.
+bool IsSlanted(const DimensionPlace& place) {
+  constexpr double kLevel = 1e-6;
+  const VekMathVector2D way = place.lineTo - place.lineFrom;
+  return std::abs(std::sin(2 * (std::atan2(way.GetY(), way.GetX()) + place.turn))) > kLevel;
 }
 
 }  // namespace
 
 void VekLayOutDimensions(const VekIView_var& view) {
   const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
-  std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view, turn);
+  std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view, turn, paper);
   if (dimensions.empty()) return;
-  const std::vector<VekMathPoint2D> outline = ListCornersOfOutline(view, turn);
-  if (outline.empty()) return;
+  std::vector<LaidOutDimension*> lengths, angles, circles;
+  for (LaidOutDimension& one : dimensions) {
+    const bool isRound = vek::IsRadius(one.text.type) || vek::IsDiameter(one.text.type);
+    if (vek::IsAngle(one.text.type))
+      angles.push_back(&one);
+    else
+      (isRound && one.place.IsOnCircle() ? circles : lengths).push_back(&one);
+  }
+  // Slanted ones come last: they have to find their way between the others.
+  const auto slanted = std::stable_partition(
+      lengths.begin(), lengths.end(), [](const LaidOutDimension* one) { return !IsSlanted(one->place); });
+  const vek::ViewOutline outline = GetOutline(view, turn, slanted != lengths.end());
+  if (outline.corners.empty()) return;
+
   constexpr double kRoomAround = 150;
   VekMathBox2D area;
-  for (const VekMathPoint2D& corner : outline) area.AddPoint(corner);
+  for (const VekMathPoint2D& corner : outline.corners) area.AddPoint(corner);
   area.Inflate(kRoomAround * paper);
   std::unordered_set<VekBaseUnknown*> own;
   for (const LaidOutDimension& dimension : dimensions) own.insert(dimension.feature->GetImpl(0));
   const VekReadBreaksOnce breaks(view);
   VekDrawnLines drawn(view, area, own);
-
-  const auto lengths =
-      std::stable_partition(dimensions.begin(), dimensions.end(),
-                            [](const LaidOutDimension& one) { return !one.place.IsOnCircle(); });
-  std::stable_sort(dimensions.begin(), lengths, [](const LaidOutDimension& a, const LaidOutDimension& b) {
-    return (a.place.lineTo - a.place.lineFrom).Norm() < (b.place.lineTo - b.place.lineFrom).Norm() - 1e-6;
-  });
-  RowLayout rows(outline, paper, drawn);
-  std::for_each(dimensions.begin(), lengths, [&](LaidOutDimension& dimension) { rows.Place(dimension); });
-  std::for_each(lengths, dimensions.end(), [&](LaidOutDimension& dimension) {
-    PlaceLeader(dimension, paper, drawn);
-    AddFigure(dimension, paper, drawn);
-  });
+  vek::LayOutInRows(lengths, outline, paper, drawn);
+  for (LaidOutDimension* angle : angles) {
+    PlaceArc(*angle, paper, drawn);
+    AddToDrawn(angle->GetFigure(paper), drawn);
+  }
+  PlaceLeaders(circles, paper, drawn);
   for (const LaidOutDimension& dimension : dimensions)
-    if (dimension.place.Keep(dimension.GetFields()))
+    if (dimension.place.Keep(VekFields(dimension.feature)))
       VekDibVisuEventsToolbox::DispatchModify(dimension.feature);
 }
 
@@ -322,10 +262,11 @@ std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {
   std::vector<VekMathPoint2D> ends;
   const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
   for (const VekISpecObject_var& feature : view->GetDimensions()) {
-    const LaidOutDimension dimension(feature, turn);
+    const LaidOutDimension dimension(feature, turn, paper);
     if (!dimension.place.isComplete) continue;
-    const DimensionFigure figure(dimension.GetFields(), dimension.place, paper);
-    for (const auto& [from, to] : figure.lines) ends.push_back(from), ends.push_back(to);
+    const DimensionFigure figure = dimension.GetFigure(paper);
+    for (const auto& lines : {figure.lines, figure.ListArcPieces()})
+      for (const auto& [from, to] : lines) ends.push_back(from), ends.push_back(to);
     const VekMathBox2D text = figure.GetTextBox();
     ends.push_back(text.GetLow()), ends.push_back(text.GetHigh());
   }

@@ -214,6 +214,15 @@ void VekDrawnLines::IndexFrom(int first) {
   indexes_.push_back({first, vek::hlr::BoxTree(boxes)});
 }
 
+void VekDrawnLines::CutBackTo(int count) {
+  items_.erase(items_.begin() + count, items_.end());
+  int first = count;
+  for (; !indexes_.empty() && indexes_.back().first + indexes_.back().tree.Size() > count;
+       indexes_.pop_back())
+    first = std::min(first, indexes_.back().first);
+  if (first < count) IndexFrom(first);
+}
+
 template <class Visit>
 bool VekDrawnLines::FindNear(const vek::hlr::Box& box, const Visit& visit) const {
   // Where marks crowd, it is mostly letters placed last that are in the way.

@@ -44,6 +44,9 @@ class VekDrawnLines {
   // Something else stands there now.
   void AddText(const VekMathBox2D& box) { Add({box.GetLow(), box.GetHigh(), true}); }
   void AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) { Add({from, to, false}); }
+  // To try a place: what was added since there were so many is gone again.
+  int Count() const { return static_cast<int>(items_.size()); }
+  void CutBackTo(int count);
 
   struct Item {
     VekMathPoint2D from, to;  // of a text, the corners of its box

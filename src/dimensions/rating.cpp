@@ -1,6 +1,7 @@
 #include "dimensions/rating.h"
 
 #include "dimensions/part_scan.h"
+#include "platform/drafting/connector_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
@@ -78,8 +79,15 @@ bool ElementRating::IsOfObject(const VekIDrawItem_var& item) const {
   return !own || (wanted && wanted->IsEqual(own));
 }
 
+// Raster views know by its cells alone what a line comes from.
 Shown ElementRating::RateReference(const VekBaseUnknown_var& element) const {
   Shown shown;
+  if (VekListPtrVekFace faces; SUCCEEDED(view_.generated->IsAResultHRV()) &&
+                               SUCCEEDED(VekCntrTopoUtilities::GetFacesFromElem(element, 0, faces))) {
+    for (VekFace* face : faces)
+      if (const Shown one = RateCell(VekGeometry_var(face)); !shown.isVisible && one.first) shown = one;
+    return shown;
+  }
   for (const VekIDrawItem_var& item :
        view_.generated->SearchListDrawItemFromFBRep(element, nullptr, feature_))
     if (IsOfObject(item)) shown.Add(item);

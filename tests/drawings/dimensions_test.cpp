@@ -1,13 +1,17 @@
 // Sheets with the sizes of their model, as it was drawn and after it changed.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "host/drawing.h"
 #include "host/examples.h"
-#include "platform/annotation/dimension_figure.h"
+#include "platform/annotation/dimension_rows.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/letter_room.h"
 #include "platform/features/fields.h"
+#include "platform/part/constraints.h"
 #include "platform/visualisation/print.h"
 #include "tests/drawings/golden.h"
 #include "tests/support/paths.h"
@@ -16,9 +20,13 @@
 namespace {
 
 struct DimensionedSheet {
-  explicit DimensionedSheet(const VekIPrdObject_var& model) : drawing(model) {
+  explicit DimensionedSheet(const VekIPrdObject_var& model, int generationMode = VekDrwExactMode)
+      : drawing(model) {
     DrawingWork work;
     work.hasDimensions = true;
+    work.looks.push_back([generationMode](DrawnView& view) {
+      view.Get<VekIDftGenView>()->SetGenerativeParametersMode(generationMode);
+    });
     EXPECT_TRUE(drawing.Make(work));
     sheet = VekGetDrawing(drawing.GetDocument())->GetSheets()[1];
   }
@@ -43,14 +51,49 @@ struct DimensionedSheet {
       for (const VekISpecObject_var& dimension : view->GetDimensions()) {
         const VekFields fields(dimension);
         const vek::DimensionFigure figure(fields, vek::DimensionPlace(fields), 1 / VekGetScaleOnPaper(view));
-        const VekMathBox2D text = figure.GetTextBox();
-        EXPECT_TRUE(VekDrawnLines(view, text, {dimension->GetImpl(0)}).IsFree(text)) << figure.text;
+        const VekDrawnLines others(view, figure.GetTextBox(), {dimension->GetImpl(0)});
+        EXPECT_TRUE(vek::HasRoomForText(figure, 0, others)) << figure.text;
         ++count;
       }
     EXPECT_GT(count, 15);
   }
+  // What each view says, in any order.
+  std::vector<std::multiset<std::string>> ListTexts() const {
+    std::vector<std::multiset<std::string>> texts;
+    for (const VekIView_var view : sheet->GetViews()) {
+      texts.emplace_back();
+      for (const VekISpecObject_var& dimension : view->GetDimensions())
+        texts.back().insert(vek::DimensionText(VekFields(dimension), 1).text);
+    }
+    return texts;
+  }
   Drawing drawing;
   VekISheet_var sheet;
+};
+
+// A plate with a corner cut off, and holes so near to each other that hardly a text fits between them.
+struct CrowdedPlate : ExamplePart {
+  CrowdedPlate() : ExamplePart("Crowded plate") {
+    ExampleSketch sketch(*this, 0);
+    sketch.AddPolygon({{0, 0}, {80, 0}, {80, 30}, {50, 60}, {0, 60}});
+    VekISketch_var outline = static_cast<VekISketch*>(sketch);
+    VekListValVekI2DWFGeometry_var sides;
+    outline->GetComponents(VekI2DLine::ClassName(), sides);
+    const VekISpecObject_var owner = outline;
+    for (const int side : {2, 3})
+      VekCreateConstraint(owner, {.type = VekCstAngle, .first = sides[side], .second = sides[side + 1]});
+    VekCreateConstraint(owner, {.first = sides[3]});
+    VekCreateConstraint(owner, {.first = sides[5], .second = sides[2]});
+    factory->CreatePad(sketch, 8);
+    const VekMathPoint centers[] = {{8, 8, 8}, {14, 15, 8}, {20, 9, 8}, {26, 16, 8}, {32, 10, 8}, {70, 8, 8}};
+    for (const VekMathPoint& center : centers) factory->CreateHole(body, center, {0, 0, -1}, 3, 0);
+    Update();
+    for (const VekMathPoint& center : centers) {
+      const VekMathPoint inHole = center + VekMathVector(1.5, 0, -4);
+      AddDistance({0, 30, 4}, inHole);
+      AddDistance({40, 0, 4}, inHole);
+    }
+  }
 };
 
 }  // namespace
@@ -71,5 +114,21 @@ TEST(DimensionedSheets, FollowTheModel) {
 // Two equal bolts, whose sizes show once.
 TEST(DimensionedSheets, ShowEachPartOnce) {
   const Assembly assembly;
-  DimensionedSheet(assembly.root).ExpectAs("dimensions_assembly.svg");
+  const DimensionedSheet drawn(assembly.root);
+  drawn.ExpectAs("dimensions_assembly.svg");
+  drawn.ExpectTextsAreFree();
+}
+
+TEST(DimensionedSheets, KeepTextsApartWhereManyStand) {
+  CrowdedPlate plate;
+  const DimensionedSheet drawn(PartInProduct(plate).root);
+  drawn.ExpectAs("dimensions_crowded.svg");
+  drawn.ExpectTextsAreFree();
+}
+
+TEST(DimensionedSheets, SayTheSameWhenDrawnOnAGrid) {
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  EXPECT_EQ(DimensionedSheet(product.root).ListTexts(),
+            DimensionedSheet(product.root, VekDrwApproximateMode).ListTexts());
 }

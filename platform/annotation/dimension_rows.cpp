@@ -1,0 +1,394 @@
+#include "platform/annotation/dimension_rows.h"
+
+#include <algorithm>
+#include <climits>
+#include <cmath>
+
+namespace vek {
+
+double ViewOutline::GetReach(const VekMathVector2D& direction) const {
+  const VekMathVector2D side = corners[1] - corners[0];
+  const bool isAlongBox = side.IsParallel(direction) || side.IsOrthogonal(direction);
+  double reach = -INFINITY;
+  for (const VekMathPoint2D& point : isAlongBox || points.empty() ? corners : points)
+    reach = std::max(reach, (point - VekMathPoint2D()) * direction);
+  return reach;
+}
+
+LaidOutDimension::LaidOutDimension(const VekISpecObject_var& dimension, double turnOfView, double paper)
+    : feature(dimension), text(VekFields(dimension), paper), place(VekFields(dimension)) {
+  place.turn = turnOfView;
+}
+
+// Upright boxes along its middle, in which a line through a slanted text is found; its frame keeps others
+// away.
+static void AddSlantedText(const DimensionFigure& figure, VekDrawnLines& drawn) {
+  const std::vector<VekMathPoint2D> corners = figure.ListTextCorners();
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    drawn.AddLine(corners[i], corners[(i + 1) % corners.size()]);
+  const VekMathVector2D height = corners[3] - corners[0], width = corners[1] - corners[0];
+  const double size = height.Norm() / std::sqrt(2);
+  const int pieces = static_cast<int>(std::ceil(width.Norm() / size));
+  for (int i = 0; i < pieces; ++i) {
+    const VekMathPoint2D middle = corners[0] + height * 0.5 + width * ((i + 0.5) / pieces);
+    VekMathBox2D box(middle, middle);
+    box.Inflate(size / 2);
+    drawn.AddText(box);
+  }
+}
+
+static void AddText(const DimensionFigure& figure, VekDrawnLines& drawn) {
+  if (figure.IsTextSlanted())
+    AddSlantedText(figure, drawn);
+  else
+    drawn.AddText(figure.GetTextBox());
+}
+
+void AddToDrawn(const DimensionFigure& figure, VekDrawnLines& drawn) {
+  for (const auto& [from, to] : figure.lines) drawn.AddLine(from, to);
+  for (const auto& [from, to] : figure.ListArcPieces()) drawn.AddLine(from, to);
+  AddText(figure, drawn);
+}
+
+bool HasRoomForText(const DimensionFigure& figure, double room, const VekDrawnLines& drawn) {
+  if (!figure.IsTextSlanted()) {
+    VekMathBox2D box = figure.GetTextBox();
+    box.Inflate(room);
+    return drawn.IsFree(box);
+  }
+  const std::vector<VekMathPoint2D> corners = figure.ListTextCorners(room);
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    for (std::size_t j = 0; j < i; ++j)
+      if (drawn.CountCrossings(corners[i], corners[j], 1)) return false;
+  return true;
+}
+
+namespace {
+
+// Sizes on paper, in millimetres.
+constexpr double kFirstRow = 10, kNextRow = 7;
+constexpr double kHead = DimensionFigure::kHead, kGap = DimensionFigure::kGap;
+
+double At(const VekMathPoint2D& point, const VekMathVector2D& direction) {
+  return (point - VekMathPoint2D()) * direction;
+}
+
+// ---- One dimension ----
+
+struct Length {
+  double GetLength() const { return high - low; }
+
+  LaidOutDimension* dimension;
+  double low, high;            // what is measured, along the line
+  double takenLow, takenHigh;  // of its row, with a text that has no room on the line
+  double waysOut[2] = {};      // of its extension lines to each side, on paper
+  int side = 0, row = 0;
+  bool isPlaced = false;
+  bool isOutermost = false;  // where no other line runs through its text
+};
+
+// On one side, an extension line of one runs through the line of the other, whichever stands farther out.
+bool WouldCross(const Length& a, const Length& b, double apart) {
+  const auto isBefore = [&](const Length& one, const Length& other) {
+    return one.low + apart < other.low && other.low + apart < one.high && one.high + apart < other.high;
+  };
+  return isBefore(a, b) || isBefore(b, a);
+}
+
+// ---- All parallel ones ----
+
+class Direction {
+ public:
+  Direction(const VekMathVector2D& along, const ViewOutline& outline, double paper, VekDrawnLines& drawn)
+      : along_(along), paper_(paper), drawn_(drawn) {
+    for (const int side : {0, 1}) reaches_[side] = outline.GetReach(GetWayOut(side));
+  }
+  bool IsAlong(const VekMathVector2D& direction) const { return along_.IsParallel(direction); }
+  void Add(LaidOutDimension& dimension);
+  void ChooseSides();
+  void PutIntoRows();
+  // Those that found no place where nothing runs through them go outwards.
+  int PlaceTexts();
+
+ private:
+  VekMathVector2D GetWayOut(int side) const {
+    return VekMathVector2D(-along_.GetY(), along_.GetX()) * (side ? 1 : -1);
+  }
+  double MeasureWayOut(const DimensionPlace& place, int side) const;
+  std::vector<Length*> ListTangled(Length& first);
+  void Untangle(const std::vector<Length*>& tangled) const;
+  int FindRow(const Length& length) const;
+  void TakeRoomForText(Length& length) const;
+  void PutIntoRow(Length& length);
+  void MoveToRow(Length& length, int row) const;
+  bool PlaceText(LaidOutDimension& dimension);
+
+  const VekMathVector2D along_;
+  const double paper_;
+  VekDrawnLines& drawn_;
+  double reaches_[2];
+  std::vector<Length> lengths_;
+};
+
+void Direction::Add(LaidOutDimension& dimension) {
+  const DimensionPlace& place = dimension.place;
+  const auto [low, high] = std::minmax({At(place.from, along_), At(place.to, along_)});
+  Length& added = lengths_.emplace_back(Length{&dimension, low, high, low, high});
+  for (const int side : {0, 1}) added.waysOut[side] = MeasureWayOut(place, side);
+}
+
+// ---- Sides ----
+
+// No extension line may go through a text that stands there already.
+double Direction::MeasureWayOut(const DimensionPlace& place, int side) const {
+  constexpr double kThroughText = 1000;
+  const VekMathVector2D outwards = GetWayOut(side);
+  double way = 0;
+  for (const VekMathPoint2D& end : {place.from, place.to}) {
+    const double toOutline = reaches_[side] - At(end, outwards);
+    const VekMathPoint2D toRow = end + outwards * (toOutline + kFirstRow * paper_);
+    way += toOutline / paper_ + (drawn_.MeetsText(end, toRow) ? kThroughText : 0);
+  }
+  return way;
+}
+
+// All that hang together by crossing each other. Neighbours go to different sides.
+std::vector<Length*> Direction::ListTangled(Length& first) {
+  std::vector<Length*> tangled = {&first};
+  first.isPlaced = true;
+  for (std::size_t i = 0; i < tangled.size(); ++i)
+    for (Length& other : lengths_) {
+      if (other.isPlaced || !WouldCross(*tangled[i], other, 0.1 * paper_)) continue;
+      other.side = 1 - tangled[i]->side;
+      other.isPlaced = true;
+      tangled.push_back(&other);
+    }
+  return tangled;
+}
+
+// Where not all can go apart, or one would go through a text, each goes where it does less harm.
+void Direction::Untangle(const std::vector<Length*>& tangled) const {
+  constexpr int kPasses = 3;
+  constexpr double kCrossing = 300;  // worse than any way out, but not than a text
+  for (int pass = 0; pass < kPasses; ++pass)
+    for (Length* one : tangled) {
+      double costs[2] = {one->waysOut[0], one->waysOut[1]};
+      for (const Length* other : tangled)
+        if (WouldCross(*one, *other, 0.1 * paper_)) costs[other->side] += kCrossing;
+      if (costs[1 - one->side] < costs[one->side]) one->side = 1 - one->side;
+    }
+}
+
+void Direction::ChooseSides() {
+  std::stable_sort(lengths_.begin(), lengths_.end(), [&](const Length& a, const Length& b) {
+    return a.GetLength() < b.GetLength() - 1e-6 * paper_;
+  });
+  for (Length& first : lengths_) {
+    if (first.isPlaced) continue;
+    const std::vector<Length*> tangled = ListTangled(first);
+    for (Length* one : tangled) one->isPlaced = false;
+    const auto turn = [&] {
+      double cost = 0;
+      for (Length* one : tangled) {
+        one->side = 1 - one->side;
+        cost += one->waysOut[one->side] + kNextRow * FindRow(*one);
+      }
+      return cost;
+    };
+    const double turned = turn(), asBefore = turn();
+    if (turned < asBefore) turn();
+    if (tangled.size() > 1) Untangle(tangled);
+    for (Length* one : tangled) {
+      one->row = FindRow(*one);
+      one->isPlaced = true;
+    }
+  }
+}
+
+// ---- Rows ----
+
+// The next one outwards from all that it stands beside. Chains share their ends.
+int Direction::FindRow(const Length& length) const {
+  const double apart = 1e-6 * paper_;
+  int row = 0;
+  for (const Length& other : lengths_)
+    if (other.isPlaced && other.side == length.side && other.takenLow < length.takenHigh - apart &&
+        length.takenLow < other.takenHigh - apart)
+      row = std::max(row, other.row + 1);
+  return row;
+}
+
+// Beside a line that is too short for it, where fewer extension lines come by.
+void Direction::TakeRoomForText(Length& length) const {
+  length.takenLow = length.low, length.takenHigh = length.high;
+  const LaidOutDimension& dimension = *length.dimension;
+  if (dimension.text.width + kGap * paper_ < length.GetLength()) return;
+  const double taken = dimension.text.width + 2 * kHead * paper_;
+  int below = 0, above = 0;
+  for (const Length& other : lengths_)
+    if (other.side == length.side)
+      for (const double end : {other.low, other.high}) {
+        below += end < length.low && end > length.low - taken;
+        above += end > length.high && end < length.high + taken;
+      }
+  const bool usuallyAbove = At(dimension.place.to, along_) > At(dimension.place.from, along_);
+  if (above < below || (above == below && usuallyAbove))
+    length.takenHigh += taken;
+  else
+    length.takenLow -= taken;
+}
+
+void Direction::MoveToRow(Length& length, int row) const {
+  length.row = row;
+  DimensionPlace& place = length.dimension->place;
+  const VekMathVector2D outwards = GetWayOut(length.side);
+  const double along = At(place.to, along_) - At(place.from, along_);
+  place.lineFrom = place.from + outwards * (reaches_[length.side] - At(place.from, outwards));
+  place.lineTo = place.lineFrom + along_ * along;
+  place.shift = outwards * (kFirstRow + kNextRow * row);
+  place.leader = 0;
+}
+
+// Marks and notes may stand in the way.
+void Direction::PutIntoRow(Length& length) {
+  constexpr int kMostRowsFarther = 8, kMostCrossings = 10;
+  TakeRoomForText(length);
+  const int first = FindRow(length);
+  int best = first, fewest = kMostCrossings + 1;
+  const DimensionPlace& place = length.dimension->place;
+  const VekMathVector2D inside = along_ * (0.1 * paper_ * ((place.to - place.from) * along_ < 0 ? -1 : 1));
+  for (int row = first; row <= first + kMostRowsFarther && fewest > 0; ++row) {
+    MoveToRow(length, row);
+    const VekMathVector2D shift = place.shift * paper_;
+    const int crossings =
+        drawn_.CountCrossings(place.lineFrom + shift + inside, place.lineTo + shift - inside, kMostCrossings);
+    if (crossings >= fewest) continue;
+    fewest = crossings;
+    best = row;
+  }
+  MoveToRow(length, best);
+  length.isPlaced = true;
+}
+
+void Direction::PutIntoRows() {
+  std::vector<Length*> order;
+  for (Length& length : lengths_) {
+    length.isPlaced = false;
+    order.push_back(&length);
+  }
+  std::stable_partition(order.begin(), order.end(), [](const Length* one) { return !one->isOutermost; });
+  for (Length* length : order) PutIntoRow(*length);
+  for (const Length& length : lengths_) {
+    const DimensionFigure figure = length.dimension->GetFigure(paper_);
+    const DimensionPlace& place = length.dimension->place;
+    for (std::size_t i = 0; i + 1 < figure.lines.size(); ++i)
+      drawn_.AddLine(figure.lines[i].from, figure.lines[i].to);
+    drawn_.AddLine(place.lineFrom + place.shift * paper_, place.lineTo + place.shift * paper_);
+  }
+}
+
+// ---- Texts ----
+
+int Direction::PlaceTexts() {
+  int crossed = 0;
+  for (Length& length : lengths_) {
+    const bool isFree = PlaceText(*length.dimension);
+    const DimensionFigure figure = length.dimension->GetFigure(paper_);
+    drawn_.AddLine(figure.lines.back().from, figure.lines.back().to);
+    AddText(figure, drawn_);
+    crossed += !isFree;
+    length.isOutermost |= !isFree;
+  }
+  return crossed;
+}
+
+// As near to the middle of the line as there is room; else beside its arrows, on the line made longer.
+bool Direction::PlaceText(LaidOutDimension& dimension) {
+  constexpr double kStep = 1, kFarthest = 20, kCrossing = 10;
+  constexpr double kRoom = 0.4;  // extension lines of the next row end just below a text
+  constexpr int kMostCrossings = 10;
+  DimensionPlace& place = dimension.place;
+  const VekMathVector2D shift = place.shift * paper_, way = place.lineTo - place.lineFrom;
+  const VekMathPoint2D middle = place.lineFrom + way * 0.5 + shift;
+  const VekMathVector2D along = way.Normalized(), aside = VekMathVector2D(-along.GetY(), along.GetX());
+  const double halfLine = way.Norm() / paper_ / 2, halfText = dimension.text.width / paper_ / 2;
+  const auto hasRoomAt = [&](double distance) {
+    place.leader = distance;
+    return HasRoomForText(dimension.GetFigure(paper_), kRoom * paper_, drawn_);
+  };
+  const double onLine = halfLine - halfText - kGap / 2;
+  for (double distance = 0; distance < onLine; distance += kStep)
+    if (hasRoomAt(distance) || hasRoomAt(-distance)) return true;
+
+  const auto onTheLine = [&](double distance) { return middle + along * (distance * paper_); };
+  const auto standsOnOther = [&](double distance) {
+    const VekMathVector2D reach = aside * (0.5 * kGap * paper_);
+    for (const double end : {distance - halfText, distance + halfText})
+      if (drawn_.CountCrossings(onTheLine(end) - reach, onTheLine(end) + reach, 1)) return true;
+    return false;
+  };
+  double best = 0, least = INFINITY;
+  const double beside = halfLine + 1.5 * kHead + halfText;
+  for (double farther = 0; farther < std::min(kFarthest, least); farther += kStep)
+    for (const int end : {1, -1}) {
+      const double distance = end * (beside + farther);
+      const VekMathPoint2D from = onTheLine(end * (halfLine + 0.1)),
+                           to = onTheLine(distance + end * halfText);
+      if (standsOnOther(distance) || !hasRoomAt(distance) || drawn_.MeetsText(from, to)) continue;
+      const double cost = farther + kCrossing * drawn_.CountCrossings(from, to, kMostCrossings);
+      if (cost >= least) continue;
+      least = cost;
+      best = distance;
+    }
+  const bool isUsual = best == beside && onLine <= 0;
+  place.leader = isUsual ? 0 : best;
+  return least < INFINITY;
+}
+
+// Upwards or to the right, so that parallel dimensions count alike.
+VekMathVector2D GetDirection(const DimensionPlace& place) {
+  const VekMathVector2D along = (place.lineTo - place.lineFrom).Normalized();
+  constexpr double kLevel = 1e-6;
+  const bool turns = along.GetX() < -kLevel || (along.GetX() < kLevel && along.GetY() < 0);
+  return along * (turns ? -1 : 1);
+}
+
+}  // namespace
+
+void LayOutInRows(const std::vector<LaidOutDimension*>& lengths, const ViewOutline& outline, double paper,
+                  VekDrawnLines& drawn) {
+  std::vector<Direction> directions;
+  for (LaidOutDimension* dimension : lengths) {
+    const VekMathVector2D along = GetDirection(dimension->place);
+    auto same = std::find_if(directions.begin(), directions.end(),
+                             [&](const Direction& one) { return one.IsAlong(along); });
+    if (same == directions.end()) {
+      directions.emplace_back(along, outline, paper, drawn);
+      same = std::prev(directions.end());
+    }
+    same->Add(*dimension);
+  }
+  for (Direction& direction : directions) direction.ChooseSides();
+
+  // What a line runs through in spite of all goes farther out, and the rows are laid out again.
+  constexpr int kMostTries = 4;
+  const int others = drawn.Count();
+  std::vector<DimensionPlace> best;
+  for (int i = 0, fewest = INT_MAX; i < kMostTries && fewest > 0; ++i) {
+    drawn.CutBackTo(others);
+    for (Direction& direction : directions) direction.PutIntoRows();
+    int crossed = 0;
+    for (Direction& direction : directions) crossed += direction.PlaceTexts();
+    if (crossed >= fewest) continue;
+    fewest = crossed;
+    best.clear();
+    for (const LaidOutDimension* dimension : lengths) best.push_back(dimension->place);
+  }
+  drawn.CutBackTo(others);
+  for (std::size_t i = 0; i < lengths.size(); ++i) {
+    lengths[i]->place = best[i];
+    AddToDrawn(lengths[i]->GetFigure(paper), drawn);
+  }
+}
+
+}  // namespace vek
