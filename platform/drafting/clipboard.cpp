@@ -32,8 +32,9 @@ constexpr char kUpToDate[] = "CopiedUpToDate";  // by these standards
 
 // That decide how the view is drawn.
 static VekUnicodeString SummarizeStandards(const VekISpecObject_var& view) {
-  const VekUnicodeString style = VekFields(VekFields(view).GetFeature("HlrViewattr")).GetString("GPSName");
-  return VekSummarizeStandards(view, style.IsEmpty() ? kDefaultViewStyle : style);
+  const VekIDftComponentWithGVS_var styled = VekFields(view).GetFeature("HlrViewattr");
+  const VekIDftGVSProperties_var style = styled ? styled->GetGVS() : VekIDftGVSProperties_var();
+  return VekSummarizeStandards(view, style ? style->GetName() : kDefaultViewStyle);
 }
 
 // A copied view has no make-up until a sheet takes it in. Till then it remembers how its source lies there,

@@ -103,8 +103,7 @@ void VekDftGenViewLinksListener::OnLinkRerouted(VekOsmLinkEvent& event) {
     ForgetResolvedLinks(links);
     VekISpecObject_var view = owner->GetFather();
     VekListValVekISpecObject_var cached;
-    if (VekIDescendants_var descendants = view)
-      descendants->GetAllChildren(VekIDftGenResetData::ClassName(), cached);
+    VekListAllBelow(view, VekIDftGenResetData::ClassName(), cached);
     for (const VekISpecObject_var& child : cached)
       if (VekIDftGenResetData_var data = child) data->ResetData();
     VekDfuSpecsTreeToolbox::RedrawSpecsTreeFromObjectToLeaf(view);

@@ -11,6 +11,7 @@
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "platform/products/components.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/links.h"
@@ -113,7 +114,7 @@ struct Drawn {
 // What was found out of the old products counts for nothing now.
 void ForgetProducts(const VekIDftView_var& view) {
   VekListValVekISpecObject_var cached;
-  VekDbiProtectedServices::GetAllChildrenLike(view, VekIDftGenResetData::ClassName(), cached);
+  VekListAllBelow(view, VekIDftGenResetData::ClassName(), cached);
   for (const VekIDftGenResetData_var data : cached)
     if (data) data->ResetData();
   VekIHlrView_var feature;

@@ -15,6 +15,7 @@
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
+#include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/links.h"
 #include "platform/runtime/system.h"
@@ -293,8 +294,7 @@ void Opening::Read(Specification& specification) {
   VekListValVekISpecObject_var holders;
   if (specification.view) {
     views_.Append(specification.view);
-    VekDbiProtectedServices::GetAllChildrenLike(specification.view, VekIDftExternalLinkForOpen::ClassName(),
-                                                holders);
+    VekListAllBelow(specification.view, VekIDftExternalLinkForOpen::ClassName(), holders);
   } else if (VekISpecObject_var feature = specification.object) {
     holders.Append(feature);
   }

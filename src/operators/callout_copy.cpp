@@ -1,5 +1,6 @@
 // What becomes of a mark that was pasted: it stays when it alone marks its view.
 #include "interfaces/operator_place.h"
+#include "platform/annotation/texts.h"
 #include "platform/drafting/adapters.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/operators.h"
@@ -31,5 +32,7 @@ HRESULT VekDrwCalloutCCP::UpdateAfterPaste(const VekBaseUnknown_var& target) {
   if (!VekISheet_var(target) || !view || !marked || (DerivesView(marked) && IsMarkedElsewhere(marked, view)))
     return VekDibProtectedServices::DeleteSpecAndConnection(callout);
   SetCalloutView(marked, view);
+  for (const VekIDrwSimpleText_var letter : {callout->GetText1(), callout->GetText2()})  // of old drawings
+    if (const VekIDrwElement_var element = letter) element->UpdateAfterPaste(view);
   return S_OK;
 }

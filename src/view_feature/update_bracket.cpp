@@ -4,6 +4,7 @@
 #include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "platform/products/filters.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
@@ -16,7 +17,7 @@ static void SynchronizeWith3DView(const VekIView_var& view) {
 }
 
 // A scene that changed its product may have moved what connectors hold.
-static void MarkConnectors(VekIHlrView& feature, const VekIDescendants_var& view) {
+static void MarkConnectors(VekIHlrView& feature, const VekIView_var& view) {
   VekIDftGenViewLinks_var links;
   int state = 0;
   if (FAILED(feature.GetViewLinks(links.Receive()))) return;
@@ -26,7 +27,7 @@ static void MarkConnectors(VekIHlrView& feature, const VekIDescendants_var& view
     scenes->Item(0, VekIPLMState::ClassId(), scene.ReceiveAny());
   if (!scene || FAILED(scene->GetState(&state)) || !state || !view) return;
   VekListValVekISpecObject_var connectors;
-  view->GetAllChildren(VekIDrwConnector::ClassName(), connectors);
+  VekListAllBelow(view, VekIDrwConnector::ClassName(), connectors);
   for (const VekISpecObject_var& connector : connectors) connector->SetUpToDate(false);
 }
 

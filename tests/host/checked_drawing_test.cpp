@@ -17,6 +17,7 @@
 #include "platform/visualisation/print.h"
 #include "tests/host/run.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/faulty_drawing.h"
 #include "tests/support/paths.h"
 #include "tests/support/products.h"
@@ -99,6 +100,15 @@ TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
     EXPECT_EQ(Check(drawing.GetDocument()), "") << "with red lines";
     Update(drawing.GetDocument());
     EXPECT_EQ(Check(drawing.GetDocument()), "") << "after an update";
+
+    const DrawingFixture drawn{drawing.GetDocument(), VekGetDrawing(drawing.GetDocument())}, other;
+    const std::vector<VekIView_var> views = ListViews(drawn.document);
+    for (const DrawingFixture* target : {&drawn, &other}) {
+      Copy(drawn, {views.begin(), views.end()}, target);
+      EXPECT_EQ(Check(target->document), "") << "with pasted views";
+      Update(target->document);
+      EXPECT_EQ(Check(target->document), "") << "with pasted views after an update";
+    }
   }
 }
 

@@ -5,6 +5,7 @@
 
 #include "operators/callout.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
@@ -105,14 +106,18 @@ struct CalloutsTest : testing::Test {
 };
 
 // A letter as old drawings have it: made of lines.
-class OldLetter : public VekIDrwSimpleText {
+class OldLetter : public VekIDrwSimpleText, public VekIDrwElement {
   VEK_COMPONENT(OldLetter)
  public:
   int GetSubTextCount() override { return 0; }
   VekIDrwSubText_var GetSubText(int) override { return nullptr; }
+  HRESULT UpdateAfterPaste(const VekBaseUnknown_var& target) override { return receiver = target, S_OK; }
+  HRESULT GetPointedElements(VekListValVekBaseUnknown_var&) override { return S_OK; }
+  inline static VekBaseUnknown_var receiver;
 };
 VEK_EXTENSION(OldLetter, VekCodeExtension, "DrwPicture")
 VEK_ANSWERS(OldLetter, VekIDrwSimpleText)
+VEK_ANSWERS(OldLetter, VekIDrwElement)
 
 std::string Draw(VekRep& rep) {
   VekSheetFormat format;
@@ -589,4 +594,14 @@ TEST_F(CalloutsTest, PropertiesGoToTheLinesAndLetters) {
   EXPECT_NE(callout->GetProfileThickness(), 5);
   EXPECT_EQ(VekFields(callout->GetText2()).GetInteger("Color"), 255);
   EXPECT_EQ(properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces), E_FAIL);
+}
+
+TEST_F(CalloutsTest, TakeOldLettersAlongWhenTheyArePasted) {
+  const VekISpecObject_var callout = Mark({{0, 0}, {100, 0}});
+  VekISpecObject_var letter;
+  VekOsmSUHandler("DrwPicture").Instanciate(letter, drawing.document->GetSpecContainer());
+  callout->GetAttribute("Text2")->SetSpecObject(letter);
+  EXPECT_EQ(VekIDrwElement_var(callout)->UpdateAfterPaste(drawing.sheet), S_OK);
+  EXPECT_TRUE(OldLetter::receiver == parent);
+  OldLetter::receiver = nullptr;
 }

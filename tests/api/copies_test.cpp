@@ -1,0 +1,157 @@
+// Views that are copied within a drawing, or into another one.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <functional>
+#include <sstream>
+
+#include "platform/drafting/links.h"
+#include "platform/drafting/patterns.h"
+#include "platform/features/services.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/runtime/errors.h"
+#include "platform/styles/standards.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/copied_views.h"
+#include "tests/support/dump.h"
+#include "tests/support/front_view.h"
+
+namespace {
+
+// A style that the standards' folder knows, too. There it says what it was given last.
+void DefineStyle(const char* hiddenLines) {
+  const std::string path = testing::TempDir() + "Own.xml";
+  std::ofstream(path) << R"(<standard category="generativeparameters" name="Own"><group name="Drafting">
+      <group name="Generate"><text name="HiddenLines">)"
+                      << hiddenLines << "</text></group></group></standard>";
+  ASSERT_EQ(VekStandardFiles::Add(path), "");
+}
+
+std::string Print(const VekISheet_var& sheet) {
+  const std::string path = testing::TempDir() + "copies.svg";
+  EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
+  std::ostringstream text;
+  text << std::ifstream(path).rdbuf();
+  return text.str();
+}
+
+struct CopiesTest : FrontViewFixture, testing::Test {
+  // Its style belongs to this drawing alone, as do the colour of a line and the pattern of an area.
+  VekIDftView_var MakeStyledSection() {
+    DefineStyle("Yes");
+    VekIDftView_var section;
+    EXPECT_EQ(views->CreateSectionView(300, 100, 0, {{72, -10}, {72, 60}}, {1, 0, 0}, front,
+                                       section.Receive(), "", 0, nullptr, 4),
+              S_OK);
+    const VekUnicodeString style = "Own";
+    EXPECT_EQ(Get<VekIHlrView>(section)->SetGPSName(&style), S_OK);
+    VekFields(section).Unset("HiddenLinesMode");
+    DefineStyle("No");
+    Get<VekIDftGenViewUpdate>(section)->UpdateView(1);
+    ChangedView::Color(Get<VekIHlrView>(section)->GetDrawItemList()[1], 255, 0, 0);
+    EXPECT_EQ(VekIDrawShape_var(Get<VekIHlrView>(section)->GetShapeList()[1])->SetStandardPattern("Wide", 1),
+              S_OK);
+    return section;
+  }
+  void CloseDrawing() {
+    sheet = nullptr, drawing = nullptr, factory = nullptr, views = nullptr, front = nullptr;
+    document = nullptr;
+  }
+};
+
+// Drawings whose features are counted in other units.
+class Scales : public VekIScalesServices {
+  VEK_COMPONENT(Scales)
+ public:
+  explicit Scales(const VekDocument_var& large) : large_(large) {}
+  HRESULT GetScale(VekBaseUnknown* object, int* scale) override {
+    const VekILinkableObject_var known = object;
+    *scale = known && known->GetDocument() == large_.Get() ? 2 : 1;
+    return answer;
+  }
+  HRESULT answer = S_OK;
+
+ private:
+  VekDocument_var large_;
+};
+VEK_EXTENSION(Scales, VekStandalone)
+VEK_ANSWERS(Scales, VekIScalesServices)
+
+}  // namespace
+
+TEST_F(CopiesTest, LookTheSameInAnotherDrawing) {
+  CopiedFeatures originals{front, MakeStyledSection()};
+  originals[0]->SetDisplayName("Front");
+  originals[1]->SetDisplayName("Section");
+  const std::string look = Dump(VekIView_var(originals[1])), printed = Print(sheet);
+  EXPECT_NE(look.find("hidden line"), std::string::npos);
+  EXPECT_NE(look.find("Wide"), std::string::npos);
+  EXPECT_NE(printed.find("#ff0000"), std::string::npos);
+  VekListValVekBaseUnknown_var extracted = CopyOut(originals);
+  originals.clear();
+  for (const bool isClosed : {false, true}) {
+    SCOPED_TRACE(isClosed ? "the first drawing is closed" : "both are open");
+    if (isClosed) CloseDrawing();
+    const DrawingFixture other;
+    const CopiedFeatures copies = PasteInto(other.sheet, extracted);
+    ASSERT_EQ(copies.size(), 2u);
+    for (int updates = 0; updates < 3; ++updates) {
+      EXPECT_EQ(Dump(VekIView_var(copies[1])), look) << "after " << updates << " updates";
+      EXPECT_TRUE(Print(other.sheet) == printed) << "after " << updates << " updates";
+      for (const VekISpecObject_var& copy : copies) {
+        copy->SetUpToDate(false);
+        Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+      }
+    }
+  }
+}
+
+TEST_F(CopiesTest, StayAwayFromDrawingsOfAnotherScale) {
+  const DrawingFixture other;
+  const VekHandle<Scales> scales = new Scales(other.document);
+  VekGlobalFunctions2::SetScalesServices(scales);
+  const VekHandle<VekFeatureContainer> features = other.document->GetSpecContainer();
+  const std::string before = features->Dump();
+  const VekListValVekBaseUnknown_var extracted = CopyOut({front});
+  try {
+    PasteInto(other.sheet, extracted);
+    ADD_FAILURE() << "it was pasted";
+  } catch (const VekErrorPtr<VekDrwError>& error) {
+    EXPECT_THAT(error->GetNLSMessage().ToStdString(), testing::HasSubstr("has another scale"));
+  }
+  EXPECT_EQ(features->Dump(), before);
+  EXPECT_EQ(PasteInto(sheet, extracted).size(), 1u);
+  scales->answer = E_FAIL;
+  EXPECT_EQ(PasteInto(other.sheet, extracted).size(), 1u) << "nobody knows the scales";
+  VekGlobalFunctions2::SetScalesServices(nullptr);
+}
+
+TEST_F(CopiesTest, LeaveTheTablesOfTheirFirstDrawing) {
+  const VekISpecObject_var generation = Get<VekIHlrView>(front);
+  const VekISpecAttribute_var used = generation->GetAttribute("Internally_used_objects");
+  used->Unset();
+  used->SetSpecObject(generation);
+  testing::internal::CaptureStdout();
+  const VekISpecObject_var copy = Copy(*this, {front})[0];
+  EXPECT_EQ(testing::internal::GetCapturedStdout(),
+            " VekHLRViewForCCPExt::Update      PMTS links !!!!   : 1\n");
+  EXPECT_EQ(
+      VekFields(VekFields(copy).GetFeature("HlrViewattr")).GetFeatures("Internally_used_objects").Size(), 0);
+  EXPECT_EQ(used->GetListSize(), 1);
+}
+
+TEST_F(CopiesTest, TheGenerationTellsWhatMayLeadToTheModel) {
+  const VekIDftView_var section = MakeStyledSection();
+  const auto count = [&](const char* interfaceName) {
+    VekListValVekISpecObject_var children;
+    VekIDescendants_var(Get<VekIHlrView>(section))->GetAllChildren(interfaceName, children);
+    return children.Size();
+  };
+  EXPECT_EQ(count("VekIDrawShape"), Get<VekIHlrView>(section)->GetShapeList().Size());
+  EXPECT_EQ(count("VekIDftGenViewLinks"), 1);
+  EXPECT_GT(count("VekIDftGenExternalLink"), 0);
+  EXPECT_EQ(count("VekIDftGen2DTo3DStabilizer"), 1) << "the line that is red";
+  EXPECT_EQ(count("VekIDrawItem"), 0);
+  EXPECT_EQ(count("VekISheet"), 0);
+}
