@@ -208,6 +208,7 @@ static bool FollowThreadText(const VekFields& dimension, const VekIDimCst_var& c
 }
 
 HRESULT DimensionReader::Read(VekBaseUnknown* object) {
+  if (view_ && view_->GetViewKind() != 0) return S_FALSE;  // what it measured stays there as it was
   const VekISpecObject_var dimension = object;
   const VekFields fields(dimension);
   const DimensionPlace place(fields);

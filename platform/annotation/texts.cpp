@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "platform/annotation/leader_shape.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/element_shapes.h"
 #include "platform/drafting/views.h"
@@ -578,6 +579,37 @@ VEK_ANSWERS(VekEAnnotationFactory, VekIAnnBaseFactory)
 
 // ---- How texts look ----
 
+// A leader that would run across the letters starts on the side of the text that it leaves.
+static VekMathPoint2D FindLeaderStart(const Layout& layout, const VekMathPoint2D& start,
+                                      const VekMathPoint2D& next) {
+  const VekMathVector2D from = start - layout.lowerLeft, way = next - start;
+  const double size[] = {layout.width, layout.height}, at[] = {from * layout.along, from * layout.up},
+               step[] = {way * layout.along, way * layout.up};
+  double enters = 0, leaves = 1;
+  for (int i = 0; i < 2; ++i) {
+    if (step[i] == 0 && (at[i] <= 0 || at[i] >= size[i])) return start;
+    if (step[i] == 0) continue;
+    const double low = -at[i] / step[i], high = (size[i] - at[i]) / step[i];
+    enters = std::max(enters, std::min(low, high));
+    leaves = std::min(leaves, std::max(low, high));
+  }
+  const double gap = layout.size / 4;
+  if ((leaves - enters) * std::hypot(step[0], step[1]) < gap) return start;
+  return layout.At(std::clamp(at[0] + step[0], -gap, size[0] + gap),
+                   std::clamp(at[1] + step[1], -gap, size[1] + gap));
+}
+
+VekLeaderShape VekReadLeaderShape(VekIDrwText* text, VekIDrwLeader* leader) {
+  constexpr double kHeadLength = 3, kHeadAngle = 30;
+  VekListVal<VekMathPoint2D> points;
+  leader->GetPoints(points);
+  if (points.Size() > 1) points[1] = FindLeaderStart(Layout(text), points[1], points[2]);
+  return {{points.begin(), points.end()},
+          VekFields(leader).GetInteger(kHeadType),
+          kHeadLength / VekGetScaleOnPaper(text),
+          kHeadAngle};
+}
+
 class VekTextShape : public VekExtElementVisu {
   VEK_COMPONENT(VekTextShape, VekExtElementVisu)
  public:
@@ -599,7 +631,7 @@ class VekTextShape : public VekExtElementVisu {
       baseLine -= kLineSpacing * layout.size;
     }
     if (fields.GetInteger(kFrame)) AddFrame(*bag, layout);
-    for (const VekIDrwLeader_var leader : fields.GetFeatures(kLeaders)) AddLeader(*bag, layout, leader);
+    for (const VekIDrwLeader_var leader : fields.GetFeatures(kLeaders)) AddLeader(*bag, leader);
     VekShowObject(*bag, GetImpl(0));
     return bag;
   }
@@ -629,41 +661,17 @@ class VekTextShape : public VekExtElementVisu {
                                       layout.At(right, top), layout.At(-margin, top)};
     for (int i = 0; i < 4; ++i) AddLine(bag, corners[i], corners[(i + 1) % 4]);
   }
-  // A leader that would run across the letters starts on the side of the text that it leaves.
-  static VekMathPoint2D FindStart(const Layout& layout, const VekMathPoint2D& start,
-                                  const VekMathPoint2D& next) {
-    const VekMathVector2D from = start - layout.lowerLeft, way = next - start;
-    const double size[] = {layout.width, layout.height}, at[] = {from * layout.along, from * layout.up},
-                 step[] = {way * layout.along, way * layout.up};
-    double enters = 0, leaves = 1;
-    for (int i = 0; i < 2; ++i) {
-      if (step[i] == 0 && (at[i] <= 0 || at[i] >= size[i])) return start;
-      if (step[i] == 0) continue;
-      const double low = -at[i] / step[i], high = (size[i] - at[i]) / step[i];
-      enters = std::max(enters, std::min(low, high));
-      leaves = std::min(leaves, std::max(low, high));
-    }
-    const double gap = layout.size / 4;
-    if ((leaves - enters) * std::hypot(step[0], step[1]) < gap) return start;
-    return layout.At(std::clamp(at[0] + step[0], -gap, size[0] + gap),
-                     std::clamp(at[1] + step[1], -gap, size[1] + gap));
-  }
-  void AddLeader(Vek2DBagRep& bag, const Layout& layout, const VekIDrwLeader_var& leader) {
-    constexpr float kHeadLength = 3, kHeadAngle = 30;
-    VekListVal<VekMathPoint2D> points;
-    leader->GetPoints(points);
-    if (points.Size() > 1) points[1] = FindStart(layout, points[1], points[2]);
-    for (int i = 2; i <= points.Size(); ++i) AddLine(bag, points[i - 1], points[i]);
-    int head = VekFields(leader).GetInteger(kHeadType);
-    VekMathVector2D last =
-        points.Size() > 1 ? points[points.Size()] - points[points.Size() - 1] : VekMathVector2D();
-    if (!head || last.SquareNorm() == 0) return;
+  void AddLeader(Vek2DBagRep& bag, VekIDrwLeader* leader) {
+    const VekLeaderShape shape = VekReadLeaderShape(VekIDrwText_var(GetImpl(0)), leader);
+    for (std::size_t i = 1; i < shape.points.size(); ++i) AddLine(bag, shape.points[i - 1], shape.points[i]);
+    if (!shape.headType || shape.points.size() < 2) return;
+    const VekMathVector2D last = shape.points.back() - shape.points[shape.points.size() - 2];
+    if (last.SquareNorm() == 0) return;
     float tip[2];
-    Narrow(points[points.Size()], tip);
+    Narrow(shape.points.back(), tip);
     const float direction[] = {static_cast<float>(last.GetX()), static_cast<float>(last.GetY())};
-    Add(bag, Vek2DArrowSymbolRep::CreateRep(tip, direction,
-                                            static_cast<float>(kHeadLength / VekGetScaleOnPaper(GetImpl(0))),
-                                            kHeadAngle, head));
+    Add(bag, Vek2DArrowSymbolRep::CreateRep(tip, direction, static_cast<float>(shape.headLength),
+                                            static_cast<float>(shape.headAngle), shape.headType));
   }
   VekGraphicAttributeSet attributes_;
 };

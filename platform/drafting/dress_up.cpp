@@ -230,7 +230,9 @@ class VekEDressUp : public virtual VekIDrwDressUp, public VekIGenDrwDelete, publ
     return S_OK;
   }
   int Build() override {
-    invalid_ = !Follow() && !VekDrwAxlCtrlThdServices::WaitsForItsFile(this);
+    const VekIView_var view = VekIDrwEltInView_var(GetImpl(0))->GetView();
+    const bool staysAsItIs = IsTiedToFace() && view && view->GetViewKind() != 0;
+    invalid_ = !staysAsItIs && !Follow() && !VekDrwAxlCtrlThdServices::WaitsForItsFile(this);
     Redraw(GetImpl(0));
     return 0;
   }
@@ -687,6 +689,13 @@ VekRep* DrawThread(VekBaseUnknown* element) {
   return drawing.Finish();
 }
 
+// In degrees.
+double GetTurnOnPaper(const VekIDftView_var& view) {
+  double radians = 0;
+  if (view) view->GetAngle(radians);
+  return radians * 180 / VekPI;
+}
+
 VekRep* DrawAreaFill(VekBaseUnknown* element) {
   VekFields fields(element);
   VekRawColldouble points = fields.GetDoubles(kGeometry), sizes = fields.GetDoubles(kLoops);
@@ -696,8 +705,9 @@ VekRep* DrawAreaFill(VekBaseUnknown* element) {
   for (double size : sizes) loops.push_back(static_cast<int>(size)), all += static_cast<int>(size);
   if (!pattern || loops.empty() || points.Size() < 2 * all) return nullptr;
   std::unique_ptr<VekPatternVisu> description(pattern->GetDescription());
-  return VekFillLoops(*description, loops, &points[1], VekGetScaleOnPaper(element),
-                      VekIDrwEltInView_var(element)->GetView());
+  const VekIView_var view = VekIDrwEltInView_var(element)->GetView();
+  return VekFillLoops(*description, loops, &points[1], VekGetScaleOnPaper(element), GetTurnOnPaper(view),
+                      view);
 }
 
 // An S across the cylinder. Of a solid one it also shows half of the cut, as a lens.
@@ -746,7 +756,11 @@ class VekDressUpShape : public VekExtElementVisu {
 
  protected:
   int GetStamp() override {
-    return MixStamps({GetImpl(0), VekFields(GetImpl(0)).GetFeature(kSharedPattern)});
+    const int stamp = MixStamps({GetImpl(0), VekFields(GetImpl(0)).GetFeature(kSharedPattern)});
+    const VekISpecObject_var element = GetImpl(0);
+    if (!element->IsSubTypeOf(kAreaFill)) return stamp;
+    constexpr double kSteps = 1000;  // of a degree: a pattern stays upright when its view is turned
+    return MixStamps(stamp, static_cast<int>(std::lround(GetTurnOnPaper(element->GetFather()) * kSteps)));
   }
 };
 VEK_EXTENSION(VekDressUpShape, VekDataExtension, kDressUp, kAreaFill)

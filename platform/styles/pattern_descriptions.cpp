@@ -212,7 +212,7 @@ static VekGraphicAttributeSet AttributesOf(unsigned color, int lineType, int thi
 }
 
 VekRep* VekFillLoops(const VekPatternVisu& pattern, const std::vector<int>& pointsOfLoop, const double* xy,
-                     double scale, VekBaseUnknown* view) {
+                     double scale, double turn, VekBaseUnknown* view) {
   int loops = static_cast<int>(pointsOfLoop.size());
   const int* counts = pointsOfLoop.data();
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
@@ -224,7 +224,8 @@ VekRep* VekFillLoops(const VekPatternVisu& pattern, const std::vector<int>& poin
     int dots, shifted;
     unsigned color;
     dotting->GetDotting(pitch, dots, color, shifted);
-    bag->AddChild(new Vek2DDottingRep(loops, counts, xy, AttributesOf(color, 0, 0), 0, pitch / scale, dots));
+    bag->AddChild(
+        new Vek2DDottingRep(loops, counts, xy, AttributesOf(color, 0, 0), -turn, pitch / scale, dots));
   } else if (auto* hatching = dynamic_cast<const VekHatchingPattern*>(&pattern)) {
     for (int i = 0; i < hatching->GetNbHatches(); ++i) {
       double offset, angle, pitch;
@@ -233,15 +234,15 @@ VekRep* VekFillLoops(const VekPatternVisu& pattern, const std::vector<int>& poin
       hatching->GetHatch(i, offset, angle, pitch, lineType, thickness, color);
       if (pitch > 0)
         bag->AddChild(new Vek2DHatchingRep(loops, counts, xy, AttributesOf(color, lineType, thickness), 1,
-                                           angle, pitch / scale, offset / scale));
+                                           angle - turn, pitch / scale, offset / scale));
     }
   } else if (pattern.GetKind() == VekNamedHatching) {
     double angle, length;
     int lineType, thickness;
     unsigned color;
     pattern.GetNamedHatching(angle, length, lineType, thickness, color);
-    bag->AddChild(new Vek2DHatchingRep(loops, counts, xy, AttributesOf(color, lineType, thickness), 1, angle,
-                                       0, 0, 1, 0, view, pattern.GetName(), length / scale));
+    bag->AddChild(new Vek2DHatchingRep(loops, counts, xy, AttributesOf(color, lineType, thickness), 1,
+                                       angle - turn, 0, 0, 1, 0, view, pattern.GetName(), length / scale));
   } else {
     bag->AddChild(new Vek2DShapeRep(loops, counts, xy, VekGraphicAttributeSet()));
   }

@@ -182,6 +182,7 @@ class Vek2DShapeRep : public Vek2DPatternRep {
 };
 
 // Closed loops filled with the pattern, one representation each family of lines. Lengths of the pattern are
-// millimetres on paper, which the scale of the view turns into those of the view.
+// millimetres on paper, which the scale of the view turns into those of the view, and angles are those on
+// paper too: `turn` is that of the view, in degrees.
 VekRep* VekFillLoops(const VekPatternVisu& pattern, const std::vector<int>& pointsOfLoop, const double* xy,
-                     double scale, VekBaseUnknown* view);
+                     double scale, double turn, VekBaseUnknown* view);

@@ -3,8 +3,9 @@
 #include "platform/drafting/views.h"
 #include "platform/features/feature.h"
 
+// Those in views that were cut loose from the model stay as they are.
 void GenDimExistingDimensions::AddView(const VekIView_var& view, bool cleansUp) {
-  if (!view || !views_.emplace(view->GetImpl(0), view).second) return;
+  if (!view || view->GetViewKind() != 0 || !views_.emplace(view->GetImpl(0), view).second) return;
   const VekListValVekISpecObject_var dimensions = view->GetDimensions();
   for (int i = dimensions.Size(); i > 0; --i) {
     const VekIDrwDimDimension_var dimension = dimensions[i];

@@ -93,8 +93,8 @@ VekListValVekISpecObject_var GenDimListViews(const VekISheet_var& sheet,
   for (const VekISpecObject_var& feature : all) {
     const VekIView_var view = feature;
     const int type = view ? view->GetViewType() : VekDrwNoView;
-    if (type == VekDrwNoView || type == kReservedType || type == VekDrwProfileSketch || IsLocked(view) ||
-        VekFields(view).GetInteger("UnfoldedView"))
+    if (type == VekDrwNoView || type == kReservedType || type == VekDrwProfileSketch ||
+        view->GetViewKind() != 0 || IsLocked(view) || VekFields(view).GetInteger("UnfoldedView"))
       continue;
     if (GenDimShowsObject(view, object, seen) == S_OK) found.Append(feature);
   }

@@ -2,6 +2,7 @@
 // plain elements of their view.
 #include "early_items/curve_answers.h"
 #include "early_items/isolation.h"
+#include "early_items/plain_copies.h"
 #include "items/hybrid_item.h"
 #include "items/item_style.h"
 #include "platform/drafting/coordinate_services.h"
@@ -101,9 +102,6 @@ class VekHybridItem2DEquivalentGeometryExt : public VekI2DEquivalentGeometry,
   VekListValVekBaseUnknown_var GetGeometries() override { return {}; }
   HRESULT GetIsolatedGeometry(VekBaseUnknown** element) override;
   HRESULT Isolate(VekListValVekBaseUnknown_var* created = nullptr) override;
-
- private:
-  VekBaseUnknown_var CreateElement(VekI2DWFFactory& factory);
 };
 VEK_EXTENSION(VekHybridItem2DEquivalentGeometryExt, VekDataExtension, "DrwGenHybridItem")
 VEK_ANSWERS(VekHybridItem2DEquivalentGeometryExt, VekI2DEquivalentGeometry)
@@ -137,30 +135,24 @@ HRESULT VekHybridItem2DEquivalentGeometryExt::Add2DEquivalentGeometry(VekGeoFact
   return answer;
 }
 
-VekBaseUnknown_var VekHybridItem2DEquivalentGeometryExt::CreateElement(VekI2DWFFactory& factory) {
-  const std::vector<VekMathPoint2D> points = VekGetHybridPoints(GetImpl(0));
-  std::vector<double> xy;
-  for (const VekMathPoint2D& point : points) xy.insert(xy.end(), {point.GetX(), point.GetY()});
-  switch (points.size()) {
-    case 0:
-      return nullptr;
-    case 1:
-      return factory.CreatePoint(xy[0], xy[1]);
-    case 2:
-      return factory.CreateLine(&xy[0], &xy[2]);
-    default:
-      return factory.CreateCurve(static_cast<int>(points.size()), xy.data(), 0);
-  }
+// What is a single point is no line to copy, but it has to stay in the view.
+static VekBaseUnknown_var CreatePlainPoint(const VekBaseUnknown_var& item, const VekIView_var& view) {
+  const std::vector<VekMathPoint2D> points = VekGetHybridPoints(item);
+  const VekI2DWFFactory_var factory = view;
+  if (points.size() != 1 || !factory) return nullptr;
+  const VekBaseUnknown_var made = factory->CreatePoint(points[0].GetX(), points[0].GetY());
+  CopyGraphicProperties(item, made, {VekGeomPoints, VekGeomObject});
+  return made;
 }
 
 HRESULT VekHybridItem2DEquivalentGeometryExt::GetIsolatedGeometry(VekBaseUnknown** element) {
   if (!element) return E_INVALIDARG;
-  VekI2DWFFactory_var factory = VekGetViewOfItem(GetImpl(0));
-  if (!factory) return E_UNEXPECTED;
-  VekBaseUnknown_var made = CreateElement(*factory);
+  const VekBaseUnknown_var item = GetImpl(0);
+  const VekIView_var view = VekGetViewOfItem(item);
+  if (!view) return E_UNEXPECTED;
+  VekBaseUnknown_var made = CopyVisPropertiesForHybridItem(item, view);
+  if (!made) made = CreatePlainPoint(item, view);
   if (!made) return E_FAIL;  // the item stays
-  VekBaseUnknown_var item = GetImpl(0);
-  CopyGraphicProperties(item, made, {VekGeomLines, VekGeomPoints, VekGeomObject});
   ReplaceInView(item);
   return made.GiveTo(element);
 }

@@ -1,5 +1,6 @@
 #include "early_items/isolation.h"
 
+#include "early_items/plain_copies.h"
 #include "interfaces/view_feature.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
@@ -85,36 +86,15 @@ void ReplaceInView(VekBaseUnknown* item) {
     RemoveFromView(item);
 }
 
-namespace {
-
-// The curve as the edge runs. An inverted line is drawn the other way round: `temporary` holds the line made
-// for it.
-VekPCurve* OrientedCurve(const VekIDrawItem_var& item, VekPCurve_var& temporary) {
-  VekPCurve* curve = item->GetGeom();
-  auto* line = dynamic_cast<VekPLine*>(curve);
-  if (!line || item->IsInverted() != S_OK) return curve;
-  temporary = line->GetContainer()->CreatePLine(line->GetEnd(), line->GetStart(), line->GetSurface());
-  return temporary;
-}
-
-}  // namespace
-
 HRESULT VekEarlyGenItem2DEquivalentGeometryExt::IsolateInto(VekBaseUnknown_var& element) {
-  VekIDrawItem_var item = GetImpl(0);
+  const VekIDrawItem_var item = GetImpl(0);
   if (!item) return E_UNEXPECTED;
   if (!VekDrwIsDrawn(item->GetShowMode())) return E_FAIL;
-  VekIDrwEltInView_var inView = item;
-  VekI2DWFFactory_var factory = inView ? inView->GetView() : VekIView_var();
-  if (!factory || !item->GetGeom() || !IsNotCircularEllipse(item->GetGeom())) return E_UNEXPECTED;
-
-  VekPCurve_var temporary;
-  element = factory->CreateCurve(OrientedCurve(item, temporary));
-  if (element) {
-    CopyGraphicProperties(item, element, {VekGeomLines, VekGeomObject});
-    ReplaceInView(item);
-  }
-  if (temporary) temporary->GetContainer()->Remove(temporary, 1);
-  return element ? S_OK : E_UNEXPECTED;
+  const VekIDrwEltInView_var inView = item;
+  element = CopyVisPropertiesForGenItem(item, inView ? inView->GetView() : VekIView_var());
+  if (!element) return E_UNEXPECTED;
+  ReplaceInView(item);
+  return S_OK;
 }
 
 HRESULT VekEarlyGenItem2DEquivalentGeometryExt::GetIsolatedGeometry(VekBaseUnknown** element) {

@@ -1,6 +1,7 @@
 #include "early_items/point.h"
 
 #include "early_items/early_types.h"
+#include "early_items/plain_copies.h"
 #include "items/item_adapter.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/generation_spec.h"
@@ -185,18 +186,11 @@ HRESULT VekEarlyGenPoint2DEquivalentGeometryExt::Add2DEquivalentGeometry(VekGeoF
 }
 
 HRESULT VekEarlyGenPoint2DEquivalentGeometryExt::Isolate(VekListValVekBaseUnknown_var* created) {
-  VekIDrwEltInView_var inView = GetImpl(0);
-  VekI2DWFFactory_var factory = inView ? inView->GetView() : VekIView_var();
-  if (!factory) return E_UNEXPECTED;
-  VekMathPoint2D position = PositionOf(GetImpl(0));
-  VekI2DPoint_var point = factory->CreatePoint(position.GetX(), position.GetY());
+  const VekBaseUnknown_var self = GetImpl(0);  // it is still needed while it is taken out
+  const VekIDrwEltInView_var inView = self;
+  const VekISpecObject_var point =
+      CopyVisPropertiesForGenPoint(self, inView ? inView->GetView() : VekIView_var());
   if (!point) return E_UNEXPECTED;
-  if (VekI2DProperties_var properties = point) {
-    properties->ResetProperties(nullptr);
-    VekDibVisuEventsToolbox::DispatchModify(point, VekI2DProperties::ClassId());
-  }
-  CopyGraphicProperties(GetImpl(0), point, {VekGeomPoints, VekGeomObject});
-  VekBaseUnknown_var self = GetImpl(0);  // it is still needed while it is taken out
   ReplaceInView(self);
   if (created) created->Append(point);
   return S_OK;

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "early_items/item_services.h"
+#include "early_items/plain_copies.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/patterns.h"
@@ -66,60 +67,16 @@ class VekEarlyGenShapeIsolateExt : public VekIIsolate {
   VEK_COMPONENT(VekEarlyGenShapeIsolateExt)
  public:
   HRESULT Isolate(VekListValVekBaseUnknown_var* created) override;
-
- private:
-  VekIDrwAreaFill_var CreateAreaFill(VekIDrawShape& shape, const VekIView_var& view);
 };
 VEK_EXTENSION(VekEarlyGenShapeIsolateExt, VekDirectExtension, "VekEarlyGenShape")
 VEK_ANSWERS(VekEarlyGenShapeIsolateExt, VekIIsolate)
 
-// A pattern of its own: that of the table stays with the other areas of the 3D object.
-static VekIDrwPattern_var CopyPattern(VekIDrawShape& shape) {
-  const VekIDrwPattern_var pattern = shape.GetPattern();
-  const std::unique_ptr<VekPatternVisu> description(pattern ? pattern->GetDescription() : nullptr);
-  VekIDrwFactory_var factory = VekISpecObject_var(&shape)->GetFeatContainer();
-  VekIDrwPattern_var copy;
-  if (!description || !factory ||
-      FAILED(factory->CreatePattern(description->GetKind(), VekIDrwPattern::ClassId(), copy.ReceiveAny())))
-    return nullptr;
-  copy->SetFromDescription(description.get());
-  return copy;
-}
-
-VekIDrwAreaFill_var VekEarlyGenShapeIsolateExt::CreateAreaFill(VekIDrawShape& shape,
-                                                               const VekIView_var& view) {
-  VekIDrwDressUpFactory_var factory = view;
-  const VekIDrwPattern_var pattern = factory ? CopyPattern(shape) : VekIDrwPattern_var();
-  if (!pattern) return nullptr;
-  int count = 0;
-  const int* pointCounts = nullptr;
-  const double* xy = nullptr;
-  shape.GetContours(count, pointCounts, xy);
-  VekIDrwAreaFill_var area;
-  for (int contour = 0; contour < count; ++contour) {
-    VekListVal<VekMathPoint2D> points;
-    for (int i = 0; i < pointCounts[contour]; ++i, xy += 2) points.Append(VekMathPoint2D(xy[0], xy[1]));
-    if (area)
-      area->AddInnerBoundary(points);
-    else if (area = factory->CreateAreaFill(points); !area)
-      break;
-  }
-  if (area) area->SetPattern(pattern);
-  return area;
-}
-
 HRESULT VekEarlyGenShapeIsolateExt::Isolate(VekListValVekBaseUnknown_var* created) {
-  VekIDrawShape_var shape = GetImpl(0);
-  VekIDrwEltInView_var inView = GetImpl(0);
-  VekIEarlySpec_var early = GetImpl(0);
-  const VekIView_var view = inView ? inView->GetView() : VekIView_var();
-  // Without anything to take its place the area stays.
-  const VekIDrwAreaFill_var area =
-      shape && early && view ? CreateAreaFill(*shape, view) : VekIDrwAreaFill_var();
-  if (!area) return E_FAIL;
-  int hidden = 0;
-  if (SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(shape, hidden)) && hidden == 1)
-    VekDftVisPropertiesToolbox::SetShowMode(area, 1);
-  if (created) created->Append(area);
+  const VekBaseUnknown_var shape = GetImpl(0);
+  const VekIDrwEltInView_var inView = shape;
+  const VekListValVekBaseUnknown_var areas =
+      CopyVisPropertiesForGenShape(shape, inView ? inView->GetView() : VekIView_var());
+  if (!areas.Size()) return E_FAIL;  // without anything to take its place the area stays
+  if (created) created->VekList1::Append(areas);
   return VekDibProtectedServices::DeleteSpecAndConnection(shape);
 }

@@ -142,6 +142,13 @@ VekMathPoint2D FindEndOnProfile(VekIDrwMarkupArrow& arrow, bool isAttached) {
   return {x - length * std::cos(angle), y - length * std::sin(angle)};
 }
 
+ArrowLine FindArrowLine(VekIDrwMarkupArrow& arrow, bool isAttached, double scale) {
+  const VekMathPoint2D onProfile = FindEndOnProfile(arrow, isAttached);
+  const double angle = arrow.GetAngle() * VekPI / 180, length = arrow.GetLength() / scale;
+  const VekMathVector2D run(length * std::cos(angle), length * std::sin(angle));
+  return isAttached ? ArrowLine{onProfile, onProfile - run} : ArrowLine{onProfile + run, onProfile};
+}
+
 void SetArrowLength(VekIDrwMarkupArrow& arrow, double length, bool isAttached) {
   const double longer = length - arrow.GetLength(), angle = arrow.GetAngle() * VekPI / 180;
   arrow.SetLength(length);

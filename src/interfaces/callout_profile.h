@@ -55,5 +55,10 @@ VekICkeParm_var FindIdentifier(const VekISpecObject_var& viewOperator);
 
 // The end of an arrow that lies on the profile: its tip, when it is attached, else its start.
 VekMathPoint2D FindEndOnProfile(VekIDrwMarkupArrow& arrow, bool isAttached);
+// Its line as it is drawn, at that scale of its sizes.
+struct ArrowLine {
+  VekMathPoint2D tip, tail;
+};
+ArrowLine FindArrowLine(VekIDrwMarkupArrow& arrow, bool isAttached, double scale);
 // That end stays where it is.
 void SetArrowLength(VekIDrwMarkupArrow& arrow, double length, bool isAttached);

@@ -1,8 +1,8 @@
-// A raster result that becomes plain geometry of its view, and no longer follows the model.
-#include "early_items/isolation.h"
+#include "raster_items/isolation.h"
 
 #include <cmath>
 
+#include "early_items/isolation.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
 #include "platform/sketch/sketches.h"
@@ -94,6 +94,37 @@ void GiveLook(VekBaseUnknown* element, VekGraphicPrimitive* primitive,
 
 }  // namespace
 
+// ---- The whole ----
+
+// What one primitive became, for each of them.
+static std::vector<Elements> CopyPrimitives(VekIDftHRVStabilizer& result, VekI2DWFFactory& factory,
+                                            const VekIView_var& view) {
+  int count = 0;
+  if (FAILED(result.GetNbPrimitives(&count))) return {};
+  std::vector<Elements> copies(count);
+  for (int i = 0; i < count; ++i) {
+    VekGraphicPrimitive* primitive = result.GetPrimitive(i);
+    VekGraphicAttributeSet attributes;
+    result.GetPrimitiveAttributes(i, &attributes);
+    for (const VekBaseUnknown_var& element : MakeElements(factory, primitive, view)) {
+      if (!element) continue;
+      GiveLook(element, primitive, attributes);
+      copies[i].Append(element);
+    }
+  }
+  return copies;
+}
+
+Elements CopyVisPropertiesForHRVStabilizer(const VekBaseUnknown_var& stabilizer,
+                                           const VekBaseUnknown_var& target, const VekIView_var& view) {
+  const VekIDftHRVStabilizer_var result = stabilizer;
+  const VekI2DWFFactory_var factory = target;
+  Elements elements;
+  if (result && factory && view)
+    for (const Elements& copies : CopyPrimitives(*result, *factory, view)) elements.VekList1::Append(copies);
+  return elements;
+}
+
 HRESULT VekHRVStabExtIsolate::Isolate(VekListValVekBaseUnknown_var* created) {
   const VekISpecObject_var result = GetImpl(0);
   const VekISpecObject_var feature = result ? result->GetFather() : VekISpecObject_var();
@@ -105,18 +136,11 @@ HRESULT VekHRVStabExtIsolate::Isolate(VekListValVekBaseUnknown_var* created) {
   if (!factory || !stabilizer || FAILED(stabilizer->GetNbPrimitives(&count))) return E_UNEXPECTED;
 
   VekVisPropertiesValues none;
-  for (int i = 0; i < count; ++i) {
-    VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
-    VekGraphicAttributeSet attributes;
-    stabilizer->GetPrimitiveAttributes(i, &attributes);
-    for (const VekBaseUnknown_var& element : MakeElements(*factory, primitive, view)) {
-      if (!element) continue;
-      GiveLook(element, primitive, attributes);
-      if (created) created->Append(element);
-    }
-    if (VekDrwItem_var item = MakeRasterItem(primitive, i, stabilizer))
+  for (const Elements& copies : CopyPrimitives(*stabilizer, *factory, view))
+    if (created) created->VekList1::Append(copies);
+  for (int i = 0; i < count; ++i)
+    if (VekDrwItem_var item = MakeRasterItem(stabilizer->GetPrimitive(i), i, stabilizer))
       item->Record(none, true);  // else the next update draws it again
-  }
   RemoveFromView(result);
   return S_OK;
 }

@@ -1,5 +1,6 @@
 #include "view_spec/position_keeper.h"
 
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
 #include "platform/visualisation/events.h"
@@ -32,7 +33,7 @@ void VekDrwViewPosComputer::StorePositions(int force) {
   if (!force && !KeepsPositions()) return;
   for (const VekIView_var& view : CollectViews()) {
     VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view);
-    Place place{view, 0, 0};
+    Place place{view, 0, 0, {}};
     if (!makeUp) {
       places_.clear();  // without one of them the others would be placed wrongly
       return;
@@ -48,6 +49,31 @@ void VekDrwViewPosComputer::RestorePositions() {
       makeUp->SetPosition(place.x, place.y);
       VekDibVisuEventsToolbox::DispatchModifyPositionMatrix(makeUp, 2);
     }
+}
+
+VekMathPoint2D VekDrwViewPosComputer::FindOrigin(const VekIView_var& view) {
+  double x = 0, y = 0;
+  VekDftGenCoordConvertor(view).ViewToSheet(0, 0, x, y);
+  return {x, y};
+}
+
+void VekDrwViewPosComputer::StorePictures() {
+  VekFields(feature_).Remove("OnCreation");  // what it draws is there to stay
+  StorePositions(1);
+  for (Place& place : places_) place.origin = FindOrigin(place.view);
+}
+
+// In this order, for a view takes along those that are positioned on it.
+void VekDrwViewPosComputer::RestorePictures() {
+  for (Place& place : places_) {
+    const VekMathVector2D move = place.origin - FindOrigin(place.view);
+    const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(place.view);
+    makeUp->GetPosition(place.x, place.y);
+    place.x += move.GetX();
+    place.y += move.GetY();
+    makeUp->SetPosition(place.x, place.y);
+  }
+  RestorePositions();
 }
 
 // ---- Which views, and in which order ----

@@ -4,6 +4,7 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
+#include "platform/math/basics.h"
 
 // Views may be positioned on each other: they are put back in an order in which each follows the view it
 // refers to.
@@ -16,12 +17,18 @@ class VekDrwViewPosComputer : public virtual VekBaseUnknown {
   // that is being created.
   void StorePositions(int force);
   void RestorePositions();
+  // The same for a change that moves what the views draw within them: each line goes back to its place on the
+  // sheet.
+  void StorePictures();
+  void RestorePictures();
 
  private:
   struct Place {
     VekIView_var view;
     double x, y;
+    VekMathPoint2D origin;  // of the view, on the sheet
   };
+  static VekMathPoint2D FindOrigin(const VekIView_var& view);
   static VekIView_var ReferenceView(const VekIView_var& view);
   static VekListValVekIView_var InDependencyOrder(VekListValVekIView_var views);
   VekListValVekIView_var CollectViews() const;

@@ -1,4 +1,5 @@
 // The arrows of marks.
+#include "interfaces/callout_profile.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/element_shapes.h"
@@ -38,15 +39,9 @@ VekRep* VekDrwMarkupArrowVisu::BuildRep() {
     isAttached = profile && profile->GetArrowsAttachement();
   }
 
-  // An attached arrow keeps its tip at the profile, all others keep their start there.
-  double x = 0, y = 0;
-  arrow->GetPoint(x, y);
-  const double angle = arrow->GetAngle() * VekPI / 180, length = arrow->GetLength() / scale;
-  const VekMathVector2D along(std::cos(angle), std::sin(angle));
-  const VekMathPoint2D point(x, y), tip = isAttached ? point : point + along * (length - arrow->GetLength()),
-                                    start = tip - along * length;
+  const auto [tip, tail] = FindArrowLine(*arrow, isAttached, scale);
   const float line[] = {static_cast<float>(tip.GetX()), static_cast<float>(tip.GetY()),
-                        static_cast<float>(start.GetX()), static_cast<float>(start.GetY())};
+                        static_cast<float>(tail.GetX()), static_cast<float>(tail.GetY())};
   head.symbolType = arrow->GetHeadType();
   head.symbolAngle = static_cast<float>(arrow->GetHeadAngle());
   head.symbolLength = static_cast<float>(arrow->GetHeadLength() / scale);

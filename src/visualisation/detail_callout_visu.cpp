@@ -10,24 +10,7 @@
 #include "platform/drafting/views.h"
 #include "platform/features/feature.h"
 #include "visualisation/callout_visu.h"
-
-namespace {
-
-enum Mode { kWithLeader = 1, kWithArrowheads = 2, kOpen = 3 };
-
-struct Arc {
-  double start = 0, end = 2 * VekPI;
-};
-
-// A single circle leaves room for the letter at its upper right.
-Arc GetOpenCircle(double radius, double scale) {
-  constexpr double kDegree = VekPI / 180, kLetter = 3.1, kSmall = 30 * kDegree;
-  const double letter = kLetter / scale;
-  const double half = radius < letter ? kSmall : 2 * std::asin(letter / (2 * radius));
-  return {55 * kDegree + half, 35 * kDegree - half};
-}
-
-}  // namespace
+#include "visualisation/mark_trace.h"
 
 class VekDrwDetailCalloutVisu : public VekExtIVisuCallout {
   VEK_COMPONENT(VekDrwDetailCalloutVisu, VekExtIVisuCallout)
@@ -36,9 +19,9 @@ class VekDrwDetailCalloutVisu : public VekExtIVisuCallout {
   bool IsProfileOutOfPlane(const VekMathPlane& plane) override;
 
  private:
-  Arc AddCurve(const Drawing& drawing, const DetailFrame& frame, const DetailFrame::Curve& curve);
+  ArcTrace AddCurve(const Drawing& drawing, const DetailFrame& frame, const DetailFrame::Curve& curve);
   void AddArrows(const Drawing& drawing, Vek2DBagRep& group);
-  void AddArrowheads(const Drawing& drawing, const DetailFrame::Curve& circle, const Arc& arc);
+  void AddArrowheads(const Drawing& drawing, const DetailFrame::Curve& circle, const ArcTrace& arc);
 };
 VEK_EXTENSION(VekDrwDetailCalloutVisu, VekDataExtension, "DrwDetailCallout")
 VEK_ANSWERS(VekDrwDetailCalloutVisu, VekI2DGeoVisu)
@@ -51,20 +34,20 @@ HRESULT VekDrwDetailCalloutVisu::BuildCalloutGeometry(const Drawing& drawing) {
   const int mode = callout->GetVisibilityMode();
   if (mode < 0) return S_OK;  // its profile is being drawn
   for (const DetailFrame::Curve& curve : frame.curves) {
-    const Arc arc = AddCurve(drawing, frame, curve);
-    if (curve.radius > 0 && mode == kWithArrowheads) AddArrowheads(drawing, curve, arc);
+    const ArcTrace arc = AddCurve(drawing, frame, curve);
+    if (curve.radius > 0 && mode == kArrowheadMark) AddArrowheads(drawing, curve, arc);
   }
   Vek2DBagRep* letter = Vek2DBagRep::CreateRep();
   AddElement(drawing, *letter, callout->GetText1());
-  if (mode == kWithLeader && VekIDrwSimpleText_var(callout->GetText1())) AddArrows(drawing, *letter);
+  if (mode == kLeaderMark && VekIDrwSimpleText_var(callout->GetText1())) AddArrows(drawing, *letter);
   TranslateBagRepWithPoint(letter, frame.GetReference(), drawing.parent);
   drawing.bag->AddChild(letter);
   return S_OK;
 }
 
 // Answers what was drawn of a circle. In a broken view it stays whole, and moves with its center.
-Arc VekDrwDetailCalloutVisu::AddCurve(const Drawing& drawing, const DetailFrame& frame,
-                                      const DetailFrame::Curve& curve) {
+ArcTrace VekDrwDetailCalloutVisu::AddCurve(const Drawing& drawing, const DetailFrame& frame,
+                                           const DetailFrame::Curve& curve) {
   VekIDrwDetailCallout_var callout = GetImpl(0);
   const VekGraphicAttributeSet look =
       drawing.pen.GetLine(callout->GetProfileThickness(), callout->GetProfileLinetype());
@@ -73,13 +56,7 @@ Arc VekDrwDetailCalloutVisu::AddCurve(const Drawing& drawing, const DetailFrame&
       AddLine(*drawing.bag, from, to, look);
     return {};
   }
-  Arc arc;
-  if (frame.curves.size() > 1) {
-    arc.start = VekMathVector2D(1, 0).GetAngleTo(curve.start - curve.center);
-    arc.end = VekMathVector2D(1, 0).GetAngleTo(curve.end - curve.center);
-  } else if (callout->GetVisibilityMode() != kWithLeader) {
-    arc = GetOpenCircle(curve.radius, GetScale());
-  }
+  const ArcTrace arc = TraceArc(frame, curve, callout->GetVisibilityMode(), GetScale());
   VekMathPoint2D center;
   GetPointInBrokenView(drawing.parent, curve.center, center);
   const float middle[] = {static_cast<float>(center.GetX()), static_cast<float>(center.GetY())};
@@ -92,7 +69,7 @@ Arc VekDrwDetailCalloutVisu::AddCurve(const Drawing& drawing, const DetailFrame&
 
 // They touch the circle where it opens, and point into the opening.
 void VekDrwDetailCalloutVisu::AddArrowheads(const Drawing& drawing, const DetailFrame::Curve& circle,
-                                            const Arc& arc) {
+                                            const ArcTrace& arc) {
   VekIDrwDetailCallout_var callout = GetImpl(0);
   VekIDrwMarkupArrow_var start = callout->GetStartArrow(), end = callout->GetEndArrow();
   if (!start || !end) return;

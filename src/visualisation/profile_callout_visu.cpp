@@ -1,5 +1,4 @@
-// How marks of section and auxiliary views are drawn: thick at the ends and bends of their profile, thin in
-// between, with an arrow and a letter at each end. What the breaks of the parent view removed is left out.
+// How marks of section and auxiliary views are drawn: their profile, with an arrow and a letter at each end.
 #include "interfaces/callout_profile.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
@@ -11,70 +10,18 @@
 #include "platform/visualisation/renders.h"
 #include "startup/switches.h"
 #include "visualisation/callout_visu.h"
+#include "visualisation/mark_trace.h"
 
 namespace {
-
-// The mode without its sign and its sizes.
-enum Style { kWhole = 1, kCornersOnly = 2, kStartOnly = 3, kEndOnly = 4 };
 
 class ProfileCalloutVisu : public VekExtIVisuCallout {
  protected:
   HRESULT BuildCalloutGeometry(const Drawing& drawing) override;
-  virtual int GetStyle(int mode) { return mode; }
-  // Without corners.
-  virtual bool IsDrawnThin(const VekISpecObject_var& viewOperator) { return false; }
-  // While it is being drawn.
-  virtual bool ShowsBareProfile() { return false; }
 
  private:
-  struct Lines {
-    int style;
-    double corner;  // length
-    VekGraphicAttributeSet thick, thin;
-  };
-  // Which ends of a profile can be seen.
-  struct SeenEnds {
-    bool start = false, end = false;
-  };
-  static void AddPiece(const Drawing& drawing, const Lines& lines, const VekMathPoint2D& from,
-                       const VekMathPoint2D& to, double startCorner, double endCorner);
-  static SeenEnds AddSegment(const Drawing& drawing, const Lines& lines, const VekMathPoint2D& from,
-                             const VekMathPoint2D& to, bool isLast);
   void AddEnd(const Drawing& drawing, const VekIDrwMarkupArrow_var& arrow, const VekISpecObject_var& letter,
               const ProfileEnd& end);
 };
-
-// ---- Lines ----
-
-// One that is seen, with corners at its ends.
-void ProfileCalloutVisu::AddPiece(const Drawing& drawing, const Lines& lines, const VekMathPoint2D& from,
-                                  const VekMathPoint2D& to, double startCorner, double endCorner) {
-  const double length = from.DistanceTo(to);
-  if (startCorner + endCorner > length) return AddLine(*drawing.bag, from, to, lines.thick);
-  const VekMathDirection2D along = to - from;
-  const VekMathPoint2D first = from + along * startCorner, last = to - along * endCorner;
-  if (startCorner > 0) AddLine(*drawing.bag, from, first, lines.thick);
-  if (lines.style == kWhole) AddLine(*drawing.bag, first, last, lines.thin);
-  if (endCorner > 0) AddLine(*drawing.bag, last, to, lines.thick);
-}
-
-ProfileCalloutVisu::SeenEnds ProfileCalloutVisu::AddSegment(const Drawing& drawing, const Lines& lines,
-                                                            const VekMathPoint2D& from,
-                                                            const VekMathPoint2D& to, bool isLast) {
-  const VekSegmentInBreaks seen = VekClipSegmentInBrokenView(drawing.parent, from, to);
-  const bool isShort = 2 * lines.corner > from.DistanceTo(to);
-  const bool hasStart = seen.startKept && lines.style != kEndOnly;
-  const bool hasEnd = seen.endKept && lines.style != kStartOnly && (lines.style != kEndOnly || isLast);
-  for (std::size_t i = 0; i < seen.pieces.size(); ++i) {
-    const auto& [start, end] = seen.pieces[i];
-    if (isShort)
-      AddLine(*drawing.bag, start, end, lines.thick);
-    else
-      AddPiece(drawing, lines, start, end, i == 0 && hasStart ? lines.corner : 0,
-               i + 1 == seen.pieces.size() && hasEnd ? lines.corner : 0);
-  }
-  return {seen.startKept, seen.endKept};
-}
 
 // ---- Arrows and letters ----
 
@@ -128,42 +75,19 @@ void ProfileCalloutVisu::AddEnd(const Drawing& drawing, const VekIDrwMarkupArrow
 }
 
 HRESULT ProfileCalloutVisu::BuildCalloutGeometry(const Drawing& drawing) {
-  constexpr int kSizesOnPaper = 0xF0, kCentered = 50;
   VekDrwProfileCallout* callout = VekFindProfileCallout(GetImpl(0));
-  CalloutProfile profile = ReadCalloutProfile(drawing.viewOperator, drawing.parent);
+  const CalloutProfile profile = ReadCalloutProfile(drawing.viewOperator, drawing.parent);
   if (!callout || profile.points.size() < 2) return E_FAIL;
-  const ProfileEnds ends(profile);
-  std::vector<VekMathPoint2D>& points = profile.points;
-  const VekMathPoint2D start = points.front(), end = points.back();
-
-  const int mode = callout->GetVisibilityMode(), style = GetStyle(std::abs(mode) & ~kSizesOnPaper);
-  const bool isThin = IsDrawnThin(drawing.viewOperator);
-  const double scale = std::abs(mode) & kSizesOnPaper ? profile.scale : 1;
   const VekGraphicAttributeSet thin =
       drawing.pen.GetLine(callout->GetProfileThickness(), callout->GetProfileLinetype());
   const VekGraphicAttributeSet thick =
       drawing.pen.GetLine(callout->GetCornerThickness(), callout->GetCornerLinetype());
-  const bool isEdited = mode < 0;
-  Lines lines{style, callout->GetCornerLength() / scale, thick, thin};
-  if (isEdited || isThin)
-    lines = {isEdited ? ShowsBareProfile() ? kWhole : kCornersOnly : style, 0, thin, thin};
-  if (callout->GetArrowPosition() == kCentered) {
-    const VekMathDirection2D first = points[1] - start, last = end - points[points.size() - 2];
-    points.front() = start - first * (lines.corner / 2);
-    points.back() = end + last * (lines.corner / 2);
-  }
-
-  SeenEnds seen;
-  for (std::size_t i = 1; i < points.size(); ++i) {
-    const bool isLast = i + 1 == points.size();
-    const SeenEnds ofSegment = AddSegment(drawing, lines, points[i - 1], points[i], isLast);
-    if (i == 1) seen.start = ofSegment.start;
-    if (isLast) seen.end = ofSegment.end;
-    if (lines.style == kStartOnly) break;
-  }
-  if (seen.start && style != kEndOnly)
-    AddEnd(drawing, callout->GetStartArrow(), callout->GetText1(), ends.start);
-  if (seen.end && style != kStartOnly) AddEnd(drawing, callout->GetEndArrow(), callout->GetText2(), ends.end);
+  const ProfileTrace trace = TraceProfile(*callout, profile, drawing.parent);
+  for (const ProfileTrace::Line& line : trace.lines)
+    AddLine(*drawing.bag, line.from, line.to, line.isCorner ? thick : thin);
+  const ProfileEnds ends(profile);
+  if (trace.showsStart) AddEnd(drawing, callout->GetStartArrow(), callout->GetText1(), ends.start);
+  if (trace.showsEnd) AddEnd(drawing, callout->GetEndArrow(), callout->GetText2(), ends.end);
   return S_OK;
 }
 
@@ -175,12 +99,6 @@ class VekDrwSectionCalloutVisu : public ProfileCalloutVisu {
   VEK_COMPONENT(VekDrwSectionCalloutVisu, VekExtIVisuCallout)
  public:
   HRESULT DecodeGraphic(VekPickPath& pick, VekPathElement& path) override;
-
- protected:
-  bool IsDrawnThin(const VekISpecObject_var& viewOperator) override {
-    return VekFields(viewOperator).IsSet("SectionDepth");
-  }
-  bool ShowsBareProfile() override { return true; }
 
  private:
   int FindPickedSegment(VekPickPath& pick);
@@ -226,8 +144,6 @@ HRESULT VekDrwSectionCalloutVisu::DecodeGraphic(VekPickPath& pick, VekPathElemen
 
 class VekDrwProjectionCalloutVisu : public ProfileCalloutVisu {
   VEK_COMPONENT(VekDrwProjectionCalloutVisu, VekExtIVisuCallout)
- protected:
-  int GetStyle(int mode) override { return mode == kEndOnly ? kCornersOnly : mode; }
 };
 VEK_EXTENSION(VekDrwProjectionCalloutVisu, VekDataExtension, "DrwProjectionCallout")
 VEK_ANSWERS(VekDrwProjectionCalloutVisu, VekI2DGeoVisu)

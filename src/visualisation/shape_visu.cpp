@@ -1,6 +1,5 @@
 // The representations of generated areas: their contours, filled with the pattern of the 3D object that was
 // cut.
-#include <algorithm>
 #include <numeric>
 #include <optional>
 
@@ -14,8 +13,8 @@
 #include "platform/images/images.h"
 #include "platform/styles/pattern_descriptions.h"
 #include "platform/visualisation/objects.h"
+#include "visualisation/area_outline.h"
 #include "visualisation/item_properties.h"
-#include "visualisation/marked_break.h"
 
 // Under these names hosts know what fills an area.
 #define PLENDOR_PATTERN_REP(Class, Base) \
@@ -54,13 +53,8 @@ struct Presentation {
 // The loops of one area, and what holds for every pattern in them.
 class Filling {
  public:
-  Filling(VekIDrawShape& shape, const VekIView_var& view) : view_(view), presentation_(view) {
-    int loops = 0;
-    const int* counts = nullptr;
-    shape.GetContours(loops, counts, xy_);
-    counts_.assign(counts, counts + loops);
-    for (const auto& line : ListBreakLinesAt(shape.GetBox2D(), view)) EndAt(line);
-  }
+  Filling(VekIDrawShape& shape, const VekIView_var& view)
+      : view_(view), presentation_(view), outline_(shape, view) {}
   void SetColor(unsigned color) { ownColor_ = color; }
   void SetAlignment(int alignment) { alignment_ = alignment; }
 
@@ -72,8 +66,9 @@ class Filling {
       unsigned color;
       pattern.GetHatch(i, offset, angle, pitch, lineType, thickness, color);
       const bool isLast = i + 1 == pattern.GetNbHatches();
-      bag->AddChild(new VekDrwHatchingRep(Loops(), counts_.data(), xy_, LinesOf(color, lineType, thickness),
-                                          isLast, angle - presentation_.degrees, pitch / presentation_.scale,
+      bag->AddChild(new VekDrwHatchingRep(Loops(), outline_.counts.data(), outline_.xy,
+                                          LinesOf(color, lineType, thickness), isLast,
+                                          angle - presentation_.degrees, pitch / presentation_.scale,
                                           offset / presentation_.scale, 1, alignment_, view_));
     }
     return bag;
@@ -85,15 +80,15 @@ class Filling {
     unsigned color;
     pattern.GetDotting(pitch, dots, color, shifted);
     Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
-    bag->AddChild(new VekDrwDottingRep(Loops(), counts_.data(), xy_, AttributesOf(color),
+    bag->AddChild(new VekDrwDottingRep(Loops(), outline_.counts.data(), outline_.xy, AttributesOf(color),
                                        -presentation_.degrees, pitch / presentation_.scale, dots));
     return bag;
   }
 
   VekRep* Color(const VekColoringPattern& pattern) const {
     Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
-    bag->AddChild(new VekDrwColoringRep(Loops(), counts_.data(), xy_, AttributesOf(pattern.GetColor()), 0,
-                                        pattern.GetColor() | 0xFF));
+    bag->AddChild(new VekDrwColoringRep(Loops(), outline_.counts.data(), outline_.xy,
+                                        AttributesOf(pattern.GetColor()), 0, pattern.GetColor() | 0xFF));
     return bag;
   }
 
@@ -103,9 +98,10 @@ class Filling {
     int lineType, thickness;
     unsigned color;
     pattern.GetNamedHatching(angle, length, lineType, thickness, color);
-    if (counts_ == std::vector{0}) return nullptr;
-    std::erase(counts_, 0);
-    return new VekDrwHatchingRep(Loops(), counts_.data(), xy_, LinesOf(color, lineType, thickness), 1,
+    if (outline_.counts == std::vector{0}) return nullptr;
+    std::erase(outline_.counts, 0);
+    return new VekDrwHatchingRep(Loops(), outline_.counts.data(), outline_.xy,
+                                 LinesOf(color, lineType, thickness), 1,
                                  std::trunc(angle - presentation_.degrees), 0, 0, 1, 0, view_,
                                  pattern.GetName(), length / presentation_.scale);
   }
@@ -126,9 +122,10 @@ class Filling {
       material->Remove(kMaterial, 0);
       material->SetImage(image, 1, kMaterial);
     }
-    const std::vector<float> single(xy_, xy_ + 2 * std::accumulate(counts_.begin(), counts_.end(), 0));
+    const std::vector<float> single(
+        outline_.xy, outline_.xy + 2 * std::accumulate(outline_.counts.begin(), outline_.counts.end(), 0));
     Vek2DPerforatedPolygonRep* rep =
-        Vek2DPerforatedPolygonRep::CreateRep(single.data(), counts_.data(), Loops());
+        Vek2DPerforatedPolygonRep::CreateRep(single.data(), outline_.counts.data(), Loops());
     VekGraphicAttributeSet attributes;
     VekDibVisuToolbox::SetVisualPriority(attributes, kImagePriority);
     rep->SetGraphicAttributeSet(attributes);
@@ -136,12 +133,12 @@ class Filling {
     return rep;
   }
 
-  VekRep* Leave() const { return new VekDrwShapeRep(Loops(), counts_.data(), xy_, AttributesOf(0)); }
+  VekRep* Leave() const {
+    return new VekDrwShapeRep(Loops(), outline_.counts.data(), outline_.xy, AttributesOf(0));
+  }
 
  private:
-  // A side on the straight line between the ends of a break line follows its zig-zags.
-  void EndAt(const std::vector<VekMathPoint2D>& line);
-  int Loops() const { return static_cast<int>(counts_.size()); }
+  int Loops() const { return static_cast<int>(outline_.counts.size()); }
   VekGraphicAttributeSet AttributesOf(unsigned color) const {
     const unsigned packed = ownColor_.value_or(color);
     VekGraphicAttributeSet attributes;
@@ -158,45 +155,10 @@ class Filling {
 
   VekIView_var view_;
   Presentation presentation_;
-  std::vector<int> counts_;
-  const double* xy_ = nullptr;  // the shape's, or
-  std::vector<double> ended_;   // those led to break lines
+  AreaOutline outline_;
   std::optional<unsigned> ownColor_;
   int alignment_ = 0;  // a setting of the user
 };
-
-void Filling::EndAt(const std::vector<VekMathPoint2D>& line) {
-  constexpr double kNear = 0.001;
-  if (line.size() < 3) return;
-  const VekMathDirection2D along = line.back() - line.front();
-  const VekMathVector2D aside(-along.GetY(), along.GetX());
-  auto isOn = [&](const VekMathPoint2D& point) { return std::abs((point - line.front()) * aside) < kNear; };
-  auto place = [&](const VekMathPoint2D& point) { return (point - line.front()) * along; };
-
-  std::vector<double> ended;
-  std::vector<int> counts;
-  const double* start = xy_;
-  for (const int count : counts_) {
-    const std::size_t before = ended.size();
-    for (int i = 0; i < count; ++i) {
-      const double *a = start + 2 * i, *b = start + 2 * ((i + 1) % count);
-      const VekMathPoint2D from(a[0], a[1]), to(b[0], b[1]);
-      ended.insert(ended.end(), {a[0], a[1]});
-      if (!isOn(from) || !isOn(to)) continue;
-      std::vector<VekMathPoint2D> between;
-      const auto [low, high] = std::minmax({place(from), place(to)});
-      for (const VekMathPoint2D& point : line)
-        if (place(point) > low && place(point) < high) between.push_back(point);
-      if (place(from) > place(to)) std::reverse(between.begin(), between.end());
-      for (const VekMathPoint2D& point : between) ended.insert(ended.end(), {point.GetX(), point.GetY()});
-    }
-    counts.push_back(static_cast<int>(ended.size() - before) / 2);
-    start += 2 * count;
-  }
-  ended_ = std::move(ended);
-  counts_ = std::move(counts);
-  xy_ = ended_.data();
-}
 
 }  // namespace
 

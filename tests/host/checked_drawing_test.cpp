@@ -14,6 +14,7 @@
 #include "platform/check_clean/check_clean.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/drawing_model.h"
+#include "platform/runtime/object_services.h"
 #include "platform/visualisation/print.h"
 #include "tests/host/run.h"
 #include "tests/support/changed_view.h"
@@ -109,6 +110,15 @@ TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
       Update(target->document);
       EXPECT_EQ(Check(target->document), "") << "with pasted views after an update";
     }
+
+    for (const VekIView_var& view : ListViews(drawing.GetDocument()))
+      EXPECT_EQ(VekIIsolate_var(GenerationOf(view))->Isolate(), S_OK);
+    EXPECT_EQ(Check(drawing.GetDocument()), "") << "isolated";
+    const std::string isolated = Print(drawing.GetDocument());
+    KeepDrawing(drawing.GetDocument(), drawing.GetModel(), Path("isolated.drawing"));
+    const VekDocument_var opened = OpenKeptDrawing(Path("isolated.drawing"));
+    EXPECT_EQ(Check(opened), "") << "isolated and opened again";
+    EXPECT_TRUE(Print(opened) == isolated);
   }
 }
 

@@ -4,6 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "operators/callout.h"
+#include "operators/callout_isolation.h"
+#include "operators/plain_arrow.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
@@ -604,4 +606,144 @@ TEST_F(CalloutsTest, TakeOldLettersAlongWhenTheyArePasted) {
   EXPECT_EQ(VekIDrwElement_var(callout)->UpdateAfterPaste(drawing.sheet), S_OK);
   EXPECT_TRUE(OldLetter::receiver == parent);
   OldLetter::receiver = nullptr;
+}
+
+// ---- What is left of them in an isolated view ----
+
+namespace {
+
+int CountLines(const VekListValVekBaseUnknown_var& elements) {
+  return static_cast<int>(std::count_if(elements.begin(), elements.end(), [](const VekBaseUnknown_var& one) {
+    return bool(VekI2DLine_var(one));
+  }));
+}
+double LengthOf(const VekI2DLine_var& line) {
+  double start[2] = {}, end[2] = {};
+  line->GetEndPoints(start, end);
+  return std::hypot(end[0] - start[0], end[1] - start[1]);
+}
+
+}  // namespace
+
+TEST_F(CalloutsTest, ArrowsBecomeLines) {
+  PlainArrow arrow;
+  arrow.tip = {10, 0};
+  arrow.headAngle = 30;
+  arrow.headLength = 6;
+  arrow.scale = 2;
+  const struct {
+    int headType, lines, areas;
+  } cases[] = {{VekSimpleArrow, 3, 0},
+               {VekClosedArrow, 4, 0},
+               {VekBlankedArrow, 4, 0},
+               {VekFilledArrow, 4, 1},
+               {0, 2, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.headType);
+    arrow.headType = c.headType;
+    VekListValVekBaseUnknown_var elements;
+    for (const VekISpecObject_var& element : CreateArrowGeometry(parent, arrow)) elements.Append(element);
+    EXPECT_EQ(CountLines(elements), c.lines);
+    EXPECT_EQ(elements.Size(), c.lines + c.areas);
+    EXPECT_NEAR(LengthOf(elements[1]), 3, 1e-9);
+  }
+  VekFields(GenerationOf(parent)).SetInteger("GenVersion", 5020000);
+  EXPECT_NEAR(LengthOf(CreateArrowGeometry(parent, arrow)[1]), 3 / std::cos(VekPI / 6), 1e-9);
+  arrow.tail = arrow.tip;
+  EXPECT_EQ(CreateArrowGeometry(parent, arrow).Size(), 0);
+}
+
+TEST_F(CalloutsTest, WhatReplacesThemLooksAsTheyDid) {
+  const auto line = [&](unsigned shade, VekShowAttribut show, unsigned layer, int pick) {
+    const double start[] = {0, 0}, end[] = {1, 1};
+    const VekIVisProperties_var properties = VekI2DWFFactory_var(parent)->CreateLine(start, end);
+    VekVisPropertiesValues values;
+    values.SetColor(shade, shade, shade);
+    values.SetShowAttr(show);
+    values.SetLayer(layer);
+    values.SetPickAttr(pick);
+    properties->SetPropertiesAtt(values, VekPropertyColor, VekGeomLines);
+    for (int type : {VekPropertyShow, VekPropertyLayer, VekPropertyPick})
+      properties->SetPropertiesAtt(values, type, VekGeomObject);
+    return properties;
+  };
+  struct Look {
+    unsigned shade;
+    VekShowAttribut show;
+    unsigned layer;
+    int pick;
+    bool operator==(const Look&) const = default;
+  };
+  const struct {
+    const char* name;
+    Look callout, component, merged;
+  } cases[] = {{"the component's colour", {9, VekShown, 2, 1}, {7, VekShown, 5, 1}, {7, VekShown, 2, 1}},
+               {"white is none", {9, VekShown, 1000, 1}, {255, VekHidden, 5, 1}, {9, VekHidden, 5, 1}},
+               {"a hidden callout", {9, VekHidden, 1, 0}, {7, VekShown, 5, 1}, {7, VekHidden, 5, 0}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekVisPropertiesValues merged;
+    EXPECT_EQ(
+        MergeCalloutVisProperties(
+            line(c.callout.shade, c.callout.show, c.callout.layer, c.callout.pick),
+            line(c.component.shade, c.component.show, c.component.layer, c.component.pick), merged, false),
+        S_OK);
+    Look look{};
+    unsigned green = 0, blue = 0;
+    merged.GetColor(look.shade, green, blue);
+    merged.GetShowAttr(look.show);
+    merged.GetLayer(look.layer);
+    merged.GetPickAttr(look.pick);
+    EXPECT_TRUE(look == c.merged);
+  }
+  VekVisPropertiesValues merged;
+  EXPECT_EQ(MergeCalloutVisProperties(line(0, VekShown, 0, 1), nullptr, merged, true), E_INVALIDARG);
+}
+
+TEST_F(CalloutsTest, SectionsLeaveLinesArrowsAndLetters) {
+  constexpr int kSizesOnPaper = 0x10, kArrow = 4;
+  const struct {
+    const char* name;
+    std::vector<VekMathPoint2D> profile;
+    int mode, lines, letters;
+  } cases[] = {{"straight", {{0, 0}, {100, 0}}, 1, 3 + 2 * kArrow, 2},
+               {"corners only", {{0, 0}, {50, 0}, {50, 50}, {100, 50}}, 2, 6 + 2 * kArrow, 2},
+               {"one arrow", {{0, 0}, {50, 0}, {50, 50}, {100, 50}}, 3, 1 + kArrow, 1},
+               {"shorter than its corners", {{0, 0}, {2, 0}}, 1, 1 + 2 * kArrow, 2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekIDrwSectionCallout_var callout = Mark(c.profile);
+    callout->SetVisibilityMode(c.mode | kSizesOnPaper);
+    const VekISection_var section = callout->GetFeature();
+    VekListValVekBaseUnknown_var created;
+    EXPECT_EQ(IsolateSectionCallout(parent, callout, &created), S_OK);
+    EXPECT_EQ(CountLines(created), c.lines);
+    EXPECT_EQ(std::count_if(created.begin(), created.end(),
+                            [](const VekBaseUnknown_var& one) { return bool(VekIDrwText_var(one)); }),
+              c.letters);
+    VekDibProtectedServices::DeleteSpecAndConnection(callout);
+    EXPECT_FALSE(section->GetCalloutView());
+  }
+  EXPECT_EQ(IsolateSectionCallout(nullptr, Mark({{0, 0}, {100, 0}}), nullptr), E_INVALIDARG);
+}
+
+TEST_F(CalloutsTest, DetailsLeaveTheirFrame) {
+  VekFindViewMakeUp(parent)->SetScale(2);
+  for (const int mode : {1, 2, 3}) {
+    SCOPED_TRACE(mode);
+    const VekIDrwDetailCallout_var callout = Enlarge({40, 30}, 10);
+    callout->SetVisibilityMode(mode);
+    VekUnicodeString letter, left;
+    VekIDrwText_var(callout->GetText1())->GetString(0, 0, letter);
+    VekListValVekBaseUnknown_var created;
+    EXPECT_EQ(IsolateDetailCallout(parent, callout, &created), S_OK);
+    const VekI2DCircle_var circle = created[1];
+    ASSERT_TRUE(circle);
+    double start[2], end[2];
+    circle->GetEndPoints(start, end);
+    EXPECT_EQ(std::hypot(end[0] - start[0], end[1] - start[1]) > 1, mode != 1) << "open for the letter";
+    ASSERT_TRUE(VekIDrwText_var(created[created.Size()]));
+    VekIDrwText_var(created[created.Size()])->GetString(0, 0, left);
+    EXPECT_EQ(left, letter);
+  }
 }

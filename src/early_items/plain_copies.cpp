@@ -1,0 +1,127 @@
+#include "early_items/plain_copies.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "early_items/isolation.h"
+#include "items/hybrid_item.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/patterns.h"
+#include "platform/drafting/sheets.h"
+#include "platform/geometry/curves_surfaces.h"
+#include "platform/sketch/sketches.h"
+#include "platform/styles/pattern_descriptions.h"
+#include "platform/visualisation/events.h"
+#include "visualisation/area_outline.h"
+
+// ---- Edges and points ----
+
+// The curve as the edge runs. An inverted line is drawn the other way round: `temporary` holds the line made
+// for it.
+static VekPCurve* OrientedCurve(const VekIDrawItem_var& item, VekPCurve_var& temporary) {
+  VekPCurve* curve = item->GetGeom();
+  auto* line = dynamic_cast<VekPLine*>(curve);
+  if (!line || item->IsInverted() != S_OK) return curve;
+  temporary = line->GetContainer()->CreatePLine(line->GetEnd(), line->GetStart(), line->GetSurface());
+  return temporary;
+}
+
+static void ResetProperties(const VekISpecObject_var& made) {
+  const VekI2DProperties_var properties = made;
+  if (!properties) return;
+  properties->ResetProperties(nullptr);
+  VekDibVisuEventsToolbox::DispatchModify(made, VekI2DProperties::ClassId());
+}
+
+VekISpecObject_var CopyVisPropertiesForGenItem(const VekBaseUnknown_var& edge,
+                                               const VekBaseUnknown_var& target) {
+  const VekI2DWFFactory_var factory = target;
+  const VekIDrawItem_var item = edge;
+  if (!factory || !item || !item->GetGeom() || !IsNotCircularEllipse(item->GetGeom())) return nullptr;
+  VekPCurve_var temporary;
+  const VekISpecObject_var made = factory->CreateCurve(OrientedCurve(item, temporary));
+  if (temporary) temporary->GetContainer()->Remove(temporary, 1);
+  if (!made) return nullptr;
+  ResetProperties(made);
+  CopyGraphicProperties(edge, made, {VekGeomLines, VekGeomObject});
+  return made;
+}
+
+VekISpecObject_var CopyVisPropertiesForGenPoint(const VekBaseUnknown_var& point,
+                                                const VekBaseUnknown_var& target) {
+  const VekI2DWFFactory_var factory = target;
+  const VekIEarlyGenPoint_var data = point;
+  if (!factory || !data) return nullptr;
+  double x = 0, y = 0;
+  data->GetCoordinates(x, y);
+  const VekISpecObject_var made = factory->CreatePoint(x, y);
+  if (!made) return nullptr;
+  ResetProperties(made);
+  CopyGraphicProperties(point, made, {VekGeomPoints, VekGeomObject});
+  return made;
+}
+
+VekISpecObject_var CopyVisPropertiesForHybridItem(const VekBaseUnknown_var& item,
+                                                  const VekBaseUnknown_var& target) {
+  const VekI2DWFFactory_var factory = target;
+  const std::vector<VekMathPoint2D> points = VekGetHybridPoints(item);
+  if (!factory || points.size() < 2) return nullptr;
+  std::vector<double> xy;
+  for (const VekMathPoint2D& point : points) xy.insert(xy.end(), {point.GetX(), point.GetY()});
+  const int count = static_cast<int>(points.size());
+  VekISpecObject_var made;
+  if (count == 2)
+    made = factory->CreateLine(&xy[0], &xy[2]);
+  else
+    made = factory->CreateCurve(count, xy.data(), 0);
+  if (made) CopyGraphicProperties(item, made, {VekGeomLines, VekGeomObject});
+  return made;
+}
+
+// ---- Areas ----
+
+// That of the table stays with the other areas of the 3D object. Where the drawing makes none of its kind,
+// the next one serves.
+static VekIDrwPattern_var CopyPattern(const VekPatternVisu& description, const VekISpecObject_var& target) {
+  constexpr int kKinds[] = {VekHatching,     VekDotting,       VekColoring,
+                            VekImagePattern, VekNamedHatching, VekNoPattern};
+  const VekIDrwFactory_var factory = target ? target->GetFeatContainer() : VekIContainer_var();
+  if (!factory) return nullptr;
+  VekIDrwPattern_var copy;
+  for (const int* kind = std::find(std::begin(kKinds), std::end(kKinds), description.GetKind());
+       kind != std::end(kKinds); ++kind)
+    if (SUCCEEDED(factory->CreatePattern(*kind, VekIDrwPattern::ClassId(), copy.ReceiveAny()))) {
+      copy->SetFromDescription(&description);
+      return copy;
+    }
+  return nullptr;
+}
+
+VekListValVekBaseUnknown_var CopyVisPropertiesForGenShape(const VekBaseUnknown_var& original,
+                                                          const VekBaseUnknown_var& target) {
+  const VekIDrawShape_var shape = original;
+  const VekIDrwDressUpFactory_var factory = target;
+  const VekIDrwEltInView_var inView = original;
+  const VekIDrwPattern_var pattern = shape ? shape->GetPattern() : VekIDrwPattern_var();
+  const std::unique_ptr<VekPatternVisu> description(pattern ? pattern->GetDescription() : nullptr);
+  if (!factory || !description) return {};
+
+  const AreaOutline outline(*shape, inView ? inView->GetView() : VekIView_var());
+  const double* xy = outline.xy;
+  VekIDrwAreaFill_var area;
+  for (const int count : outline.counts) {
+    VekListVal<VekMathPoint2D> points;
+    for (int i = 0; i < count; ++i, xy += 2) points.Append(VekMathPoint2D(xy[0], xy[1]));
+    if (area)
+      area->AddInnerBoundary(points);
+    else if (area = factory->CreateAreaFill(points); !area)
+      return {};
+  }
+  if (!area) return {};
+  if (const VekIDrwPattern_var own = CopyPattern(*description, target)) area->SetPattern(own);
+  VekDibVisuEventsToolbox::DispatchModify(area);
+  int hidden = 0;
+  if (SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(original, hidden)) && hidden == 1)
+    VekDftVisPropertiesToolbox::SetShowMode(area, 1);
+  return {VekBaseUnknown_var(area)};
+}
