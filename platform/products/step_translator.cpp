@@ -28,6 +28,7 @@
 #include "platform/products/step_content.h"
 #include "platform/products/step_distance.h"
 #include "platform/products/step_instances.h"
+#include "platform/products/step_records.h"
 #include "platform/products/step_repair.h"
 
 namespace vek::step {
@@ -186,6 +187,7 @@ class Translator {
                         &STEPCAFControl_Reader::SetGDTMode, &STEPCAFControl_Reader::SetMatMode,
                         &STEPCAFControl_Reader::SetViewMode})
       (reader.*ignore)(false);
+    reader.Reader().WS()->SetLibrary(new RecordReader);
     const RepairsOnlyWhatNeedsIt repairs;
     if (reader.ReadFile(path.c_str()) != IFSelect_RetDone) return "FileDamaged";
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
