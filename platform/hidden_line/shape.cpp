@@ -253,15 +253,18 @@ class ShapeReader {
       for (const Coedge& coedge : cells.coedges) {
         Border border;
         border.curve = BRep_Tool::CurveOnSurface(coedge.edge, kernel, location, border.from, border.to);
-        if (border.curve.IsNull())
-          throw NotComputable("An edge has no curve on its face. Repair the body before it is drawn.");
-        RefuseInfinite(border.from, border.to);
-        for (double t : {border.from, border.to}) {
-          gp_Pnt2d point = border.curve->Value(t);
-          used.Add(Vec{point.X(), point.Y(), 0});
+        // Mostly a speck that no modeler could lay on the face: the region closes without it.
+        if (!border.curve.IsNull()) {
+          RefuseInfinite(border.from, border.to);
+          for (double t : {border.from, border.to}) {
+            gp_Pnt2d point = border.curve->Value(t);
+            used.Add(Vec{point.X(), point.Y(), 0});
+          }
         }
         borders.push_back(border);
       }
+      if (used.IsEmpty())
+        throw NotComputable("No edge has a curve on its face. Repair the body before it is drawn.");
     }
     Vec middle = used.IsEmpty() ? Vec() : used.Middle();
     Frame place = ToFrame(location.Transformation());
@@ -271,9 +274,11 @@ class ShapeReader {
     face.outwards = (cells.face.Orientation() == TopAbs_REVERSED) != face.surface.IsTurned() ? -1 : 1;
 
     Frame back = face.place.Inverted();
-    std::vector<Curve> onSurface;
+    std::vector<Curve> onSurface(cells.coedges.size());
     for (std::size_t i = 0; i < cells.coedges.size(); ++i) {
       const Edge& edge = edges_[cells.coedges[i].position];
+      face.edges.push_back(cells.coedges[i].position);
+      if (!isPlane && borders[i].curve.IsNull()) continue;
       Curve border = isPlane
                          ? edge.curve.Placed(back)
                          : ReadCurveOnSurface(borders[i].curve, borders[i].from, borders[i].to, face.surface);
@@ -281,13 +286,14 @@ class ShapeReader {
       if (IsBorder(cells.coedges[i].edge) && (!isPlane || edge.isDrawn))
         face.region.AddBorder(border, isPlane ? edge.from : borders[i].from,
                               isPlane ? edge.to : borders[i].to, isSeam, edge.tolerance);
-      onSurface.push_back(std::move(border));
-      face.edges.push_back(cells.coedges[i].position);
+      onSurface[i] = std::move(border);
     }
     face.region.Close();
     face.surface.SetBox(Trimmed(face.region.GetBox(), face.surface.FromKernel(used.low.x, used.low.y),
                                 face.surface.FromKernel(used.high.x, used.high.y)));
-    for (std::size_t i = 0; i < cells.coedges.size(); ++i) AddUse(position, cells.coedges[i], onSurface[i]);
+    for (std::size_t i = 0; i < cells.coedges.size(); ++i)
+      if (face.surface.GetKind() != Surface::kFree || !borders[i].curve.IsNull())
+        AddUse(position, cells.coedges[i], onSurface[i]);
   }
 
   // A surface that was made far from here answers rough points, even when it is placed here.

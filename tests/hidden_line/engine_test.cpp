@@ -13,6 +13,7 @@
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Face.hxx>
 #include <gp.hxx>
 #include <gp_Circ.hxx>
 #include <gp_Elips.hxx>
@@ -70,6 +71,10 @@ TEST(HiddenLines, AgreeWithTheKernel) {
       {"blocks in a row, lower and higher, narrower and wider",
        {Cuboid(10, 20, 8), Moved(Cuboid(10, 15, 14), 20, 0, 0), Moved(Cuboid(10, 25, 11), 40, -2, 0),
         Moved(Cuboid(10, 18, 6), 60, 0, 0)},
+       everywhere},
+      {"edges that run along the feet of a gate, and across its way",
+       {Cuboid(5, 30, 7), Moved(Cut(Cuboid(5, 30, 20), Moved(Cuboid(9, 10, 12), -2, 17, -2)), 11, 0, 0),
+        Moved(Cut(Cuboid(5, 30, 20), Cylinder(Axes({-2, 16, 0}, {1, 0, 0}), 8, 9)), -13, 0, 0)},
        everywhere},
       {"bolt in a plate", {Plate(1), Moved(bodies::Bolt(), 10, 10, 10)}, oblique},
   };
@@ -246,6 +251,19 @@ TEST(HiddenLines, StayBehindFacesWhoseBorderHasGaps) {
   // In line with the gap at the corner between two edges of one side.
   const TopoDS_Shape behind = BRepBuilderAPI_MakeEdge(gp_Pnt(5, 10, -3), gp_Pnt(5 + kLength, 10, -3)).Shape();
   EXPECT_NEAR(MeasureEngine({face, behind}, kTop).hidden, kLength, 1e-6);
+}
+
+// As of two holes that cross so closely that no modeler could lay one of the edges on both faces.
+TEST(HiddenLines, DoWithoutAnEdgeThatIsNotOnItsFace) {
+  const TopoDS_Shape rod = Cylinder(gp_Ax2(), 5, 10), free = BRepBuilderAPI_NurbsConvert(rod, true).Shape();
+  for (const TopoDS_Shape& shape : {rod, free}) {
+    const double whole = MeasureEngine({shape}, kOblique).visible;
+    const TopoDS_Face side = TopoDS::Face(TopExp_Explorer(shape, TopAbs_FACE).Current());
+    TopExp_Explorer rim(side, TopAbs_EDGE);
+    while (BRep_Tool::IsClosed(TopoDS::Edge(rim.Current()), side)) rim.Next();
+    BRep_Builder().UpdateEdge(TopoDS::Edge(rim.Current()), Handle(Geom2d_Curve)(), side, 1e-7);
+    EXPECT_NEAR(MeasureEngine({shape}, kOblique).visible, whole, kTenthOfAPercent * whole);
+  }
 }
 
 // Equal parts often stand in rows along the line of sight, here behind a wall that hides the left half of
