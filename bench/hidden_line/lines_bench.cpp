@@ -95,7 +95,7 @@ void Coils(benchmark::State& state) {
 }
 
 void InMilliseconds(benchmark::internal::Benchmark* benchmark) {
-  benchmark->UseRealTime()->Unit(benchmark::kMillisecond);
+  benchmark->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 }
 BENCHMARK(Box)->Apply(InMilliseconds);
 BENCHMARK(RoundedBox)->Apply(InMilliseconds);

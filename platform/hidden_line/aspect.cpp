@@ -411,6 +411,17 @@ bool Aspect::HidesAll(const Cover& cover, const std::vector<Vec>& points, double
          face.region.Surrounds(before.Grown(kOnBorder));
 }
 
+bool Aspect::HidesEdge(const Cover& cover, const Vec& from, const Vec& to, double tolerance) {
+  const Surface& surface = cover.face->surface;
+  if (surface.GetKind() != Surface::kPlane) return false;
+  std::vector<Hit> hits;
+  for (const Vec& end : {from, to}) surface.FindHits(cover.place.PlaceBack(end), cover.direction, hits);
+  // Seen askew, the face may be nearer than it is along the line of sight.
+  const double slope = std::abs(cover.place.z.z) / cover.place.Scale();
+  return hits.size() == 2 && std::min(hits[0].distance, hits[1].distance) * slope > tolerance &&
+         cover.face->region.Holds(hits[0].parameters, hits[1].parameters, kOnBorder / 2);
+}
+
 void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& piece, const Vec& shift,
                          double tolerance, std::vector<double>& entries) {
   const Surface& surface = cover.face->surface;

@@ -53,6 +53,8 @@ class Aspect {
   // Whether a flat face, or one that bulges towards the eye, stands before all that lies between the points,
   // and clear of it.
   static bool HidesAll(const Cover& cover, const std::vector<Vec>& points, double tolerance);
+  // Whether a flat face stands before all of a straight edge, which may run along its border.
+  static bool HidesEdge(const Cover& cover, const Vec& from, const Vec& to, double tolerance);
   // Appends the parameters where a piece of a curve, shifted, goes through the face.
   static void FindEntries(const Cover& cover, const Curve& curve, const Piece& piece, const Vec& shift,
                           double tolerance, std::vector<double>& entries);

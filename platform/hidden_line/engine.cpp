@@ -111,30 +111,37 @@ struct Engine::Scene {
     return box;
   }
 
-  void Index() {
-    std::vector<Box> contourBoxes, coverBoxes;
+  void IndexCovers() {
+    std::vector<Box> boxes;
+    for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
+      if (instances[i].isRepeated) continue;
+      const std::vector<Cover>& all = instances[i].aspect->GetCovers();
+      for (int c = 0; c < static_cast<int>(all.size()); ++c) {
+        covers.push_back({i, c});
+        boxes.push_back(all[c].box.Moved(instances[i].shift));
+      }
+    }
+    coverTree = BoxTree(boxes);
+    tolerance = std::max(1e-6, 1e-9 * coverTree.GetWhole().Size());
+  }
+
+  // What passes behind a contour that is hidden itself was hidden before, and stays so.
+  void IndexContours(const std::vector<char>& isHidden) {
+    std::vector<Box> boxes;
     for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
       if (instances[i].isRepeated) continue;
       const Aspect* aspect = instances[i].aspect;
-      const Vec& shift = instances[i].shift;
       const std::vector<Arc>& arcs = aspect->GetArcs();
       for (int a = 0; a < static_cast<int>(arcs.size()); ++a) {
-        if (!arcs[a].isContour || arcs[a].isBuried) continue;
+        if (!arcs[a].isContour || arcs[a].isBuried || isHidden[instances[i].firstArc + a]) continue;
         for (int first = 0; first < arcs[a].pieceCount; first += kGroupSize) {
           int count = std::min(kGroupSize, arcs[a].pieceCount - first);
           contours.push_back({i, a, first, count});
-          contourBoxes.push_back(BoxOf(aspect->GetPieces(arcs[a]) + first, count).Moved(shift));
+          boxes.push_back(BoxOf(aspect->GetPieces(arcs[a]) + first, count).Moved(instances[i].shift));
         }
       }
-      const std::vector<Cover>& all = aspect->GetCovers();
-      for (int c = 0; c < static_cast<int>(all.size()); ++c) {
-        covers.push_back({i, c});
-        coverBoxes.push_back(all[c].box.Moved(shift));
-      }
     }
-    contourTree = BoxTree(contourBoxes);
-    coverTree = BoxTree(coverBoxes);
-    tolerance = std::max(1e-6, 1e-9 * coverTree.GetWhole().Size());
+    contourTree = BoxTree(boxes);
   }
 
   // ---- Visibility ----
@@ -157,8 +164,14 @@ struct Engine::Scene {
     std::vector<char> isFree(sights.size());
     forEachArc([&](int i, int instance, int arc) { isFree[i] = StandsFree(bodies, instance, arc); });
     const std::vector<int> alike = FindAlike(isFree);
+    std::vector<char> isHidden(sights.size());
     forEachArc([&](int i, int instance, int arc) {
-      if (alike[i] == i) sights[i] = LookAt(instance, arc);
+      if (alike[i] == i) isHidden[i] = IsBehindOneFace(instance, arc);
+    });
+    for (std::size_t i = 0; i < sights.size(); ++i) isHidden[i] = isHidden[alike[i]];
+    IndexContours(isHidden);
+    forEachArc([&](int i, int instance, int arc) {
+      if (alike[i] == i && !isHidden[i]) sights[i] = LookAt(instance, arc);
     });
     for (std::size_t i = 0; i < sights.size(); ++i)
       if (alike[i] != static_cast<int>(i)) sights[i] = sights[alike[i]];
@@ -207,7 +220,6 @@ struct Engine::Scene {
     const Aspect& aspect = *instances[instance].aspect;
     const Arc& arc = aspect.GetArcs()[number];
     const Line& line = aspect.GetLines()[arc.line];
-    if (IsDeepBehind(aspect, arc, instances[instance].shift)) return {};
     std::vector<double> ends = FindChanges(instance, number);
     ends.push_back(arc.to);
     Sight sight;
@@ -226,28 +238,45 @@ struct Engine::Scene {
     return sight;
   }
 
-  // Most that is hidden lies deep behind one face, as that of a housing: that is found fast, whatever else
-  // stands around.
-  bool IsDeepBehind(const Aspect& aspect, const Arc& arc, const Vec& shift) const {
-    const Piece* pieces = aspect.GetPieces(arc);
-    const Box box = BoxOf(pieces, arc.pieceCount).Moved(shift);
-    std::vector<Vec> around;
-    if (aspect.GetLines()[arc.line].curve.GetKind() == Curve::kLine)
-      around = {pieces[0].p + shift, pieces[arc.pieceCount - 1].q + shift};
-    else
-      for (double x : {box.low.x, box.high.x})
-        for (double y : {box.low.y, box.high.y}) around.push_back({x, y, box.high.z});
+  // Most that is hidden lies behind one face, as that of a housing: that is found fast, whatever else stands
+  // around. What runs straight may run along the border of that face, as edges of parts on one floor do.
+  bool IsBehindOneFace(int instance, int number) const {
+    const Aspect& aspect = *instances[instance].aspect;
+    const Arc& arc = aspect.GetArcs()[number];
+    const Line& line = aspect.GetLines()[arc.line];
+    const Vec& shift = instances[instance].shift;
+    const Box box = BoxOf(aspect.GetPieces(arc), arc.pieceCount).Moved(shift);
+    const std::vector<Vec> around = Enclose(line.curve, arc, box, shift);
+    const bool isStraight = around.size() == 2;
+    const double slack = isStraight ? tolerance : 0;
     return coverTree.Search(
         [&](const Box& cover) {
-          return cover.low.x < box.low.x && box.high.x < cover.high.x && cover.low.y < box.low.y &&
-                 box.high.y < cover.high.y && box.high.z < cover.high.z;
+          return cover.low.x - slack < box.low.x && box.high.x < cover.high.x + slack &&
+                 cover.low.y - slack < box.low.y && box.high.y < cover.high.y + slack &&
+                 box.high.z < cover.high.z;
         },
         [&](int item) {
           const Instance& other = instances[covers[item].instance];
+          const Cover& cover = other.aspect->GetCovers()[covers[item].cover];
           std::vector<Vec> own = around;
           for (Vec& point : own) point = point - other.shift;
-          return Aspect::HidesAll(other.aspect->GetCovers()[covers[item].cover], own, tolerance);
+          return (isStraight && Aspect::HidesEdge(cover, own[0], own[1], line.tolerance + tolerance)) ||
+                 Aspect::HidesAll(cover, own, tolerance);
         });
+  }
+
+  // Points with all of the arc between or behind them: two where it runs straight in the view.
+  static std::vector<Vec> Enclose(const Curve& curve, const Arc& arc, const Box& box, const Vec& shift) {
+    Vec from = curve.At(arc.from) + shift, to = curve.At(arc.to) + shift;
+    if (curve.GetKind() == Curve::kLine) return {from, to};
+    if (curve.GetKind() == Curve::kConic && curve.IsFolded()) {
+      from.z = to.z = box.high.z;
+      return {from, to};
+    }
+    std::vector<Vec> corners;
+    for (double x : {box.low.x, box.high.x})
+      for (double y : {box.low.y, box.high.y}) corners.push_back({x, y, box.high.z});
+    return corners;
   }
 
   static bool IsShort(const Curve& curve, double from, double to) {
@@ -508,7 +537,7 @@ const Result& Engine::Compute(bool marksCovered) {
   });
   scene_ = std::make_unique<Scene>();
   scene_->Place(bodies_, shapes_, view_);
-  scene_->Index();
+  scene_->IndexCovers();
   scene_->Look(marksCovered);
   scene_->Collect();
   scene_->result.supports = FindSupports(scene_->result.stretches, marksCovered);

@@ -308,10 +308,28 @@ void PutOnLinesAndArcs(std::vector<Stretch>& stretches, const std::vector<Suppor
 
 // ---- What covers what ----
 
+// Nowhere is it nearer to the eye.
+double FindNearestDepth(const Stretch& stretch) {
+  const Curve& curve = *stretch.curve;
+  if (curve.GetKind() == Curve::kLine) return std::max(stretch.At(stretch.from).z, stretch.At(stretch.to).z);
+  if (curve.GetKind() == Curve::kConic)
+    return curve.Origin().z + stretch.shift.z + std::hypot(curve.A().z, curve.B().z);
+  return 1e300;
+}
+
+// Visible lines win over hidden ones, drawn over faint ones, edges over the thin lines that wires may be,
+// then near over far.
+int RankOf(const Stretch& stretch) {
+  return (stretch.visibility == kVisible ? 4 : 0) - 2 * stretch.IsFaint() - stretch.isWire;
+}
+
 // Part of a stretch on its support; conics are cut open at angle 0.
 struct Part {
   double begin, end;
-  int stretch;
+  int stretch, rank;
+  bool isFaint;
+  double nearest;  // depth
+  double coveredFrom = 0, coveredTo = 0;
 };
 
 class Coverage {
@@ -324,14 +342,17 @@ class Coverage {
     std::vector<double> cuts;
     for (const int* i = first; i != last; ++i) {
       const Stretch& stretch = stretches_[*i];
+      auto add = [&](double begin, double end) {
+        parts.push_back({begin, end, *i, RankOf(stretch), stretch.IsFaint(), FindNearestDepth(stretch)});
+        cuts.insert(cuts.end(), {begin, end});
+      };
       if (support.kind == Support::kRound && stretch.end > kTurn) {
-        parts.push_back({stretch.begin, kTurn, *i});
-        parts.push_back({0, stretch.end - kTurn, *i});
+        add(stretch.begin, kTurn);
+        add(0, stretch.end - kTurn);
       } else {
-        parts.push_back({stretch.begin, stretch.end, *i});
+        add(stretch.begin, stretch.end);
       }
     }
-    for (const Part& part : parts) cuts.insert(cuts.end(), {part.begin, part.end});
     std::sort(cuts.begin(), cuts.end());
     std::sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) {
       return a.begin != b.begin ? a.begin < b.begin : a.stretch < b.stretch;
@@ -346,6 +367,7 @@ class Coverage {
       std::erase_if(here, [&](int part) { return parts[part].end < middle; });
       if (here.size() > 1) CompareAt(support, parts, here, begin, end);
     }
+    for (const Part& part : parts) Keep(support, part);
   }
 
   // Cuts the covered parts out; the order stays.
@@ -384,40 +406,52 @@ class Coverage {
   }
 
  private:
-  void CompareAt(const Support& support, const std::vector<Part>& parts, const std::vector<int>& here,
-                 double begin, double end) {
+  void CompareAt(const Support& support, std::vector<Part>& parts, const std::vector<int>& here, double begin,
+                 double end) {
     constexpr double kNearer = 1e-4;
-    double middle = (begin + end) / 2;
-    // Visible lines win over hidden ones, drawn over faint ones, edges over the thin lines that wires may be,
-    // then near over far.
-    auto rank = [](const Stretch& stretch) {
-      return (stretch.visibility == kVisible ? 4 : 0) - 2 * stretch.IsFaint() - stretch.isWire;
+    auto findDepth = [&](const Part& part) {
+      const Stretch& stretch = stretches_[part.stretch];
+      return stretch.At(ParameterAt(support, stretch, (begin + end) / 2)).z;
     };
-    std::vector<double> depths;
     // Faint lines may stay undrawn: they cover none but each other.
-    std::optional<std::size_t> best, bestDrawn;
-    for (int part : here) {
-      const Stretch& stretch = stretches_[parts[part].stretch];
-      depths.push_back(stretch.At(ParameterAt(support, stretch, middle)).z);
-      auto compete = [&](std::optional<std::size_t>& first) {
-        const int difference = first ? rank(stretch) - rank(stretches_[parts[here[*first]].stretch]) : 1;
-        if (difference > 0 || (difference == 0 && depths.back() > depths[*first])) first = depths.size() - 1;
-      };
-      compete(best);
-      if (!stretch.IsFaint()) compete(bestDrawn);
+    double before[2];
+    for (const bool withFaint : {false, true}) {
+      const Part* first = nullptr;
+      auto competes = [&](const Part& part) { return withFaint || !part.isFaint; };
+      for (int i : here)
+        if (const Part& part = parts[i];
+            competes(part) && (!first || part.rank > first->rank ||
+                               (part.rank == first->rank && part.nearest > first->nearest)))
+          first = &part;
+      double& depth = before[withFaint] = first ? findDepth(*first) : 0;
+      for (int i : here)
+        if (const Part& part = parts[i];
+            &part != first && competes(part) && part.rank == first->rank && part.nearest > depth)
+          depth = std::max(depth, findDepth(part));
     }
-    for (std::size_t i = 0; i < here.size(); ++i) {
-      int number = parts[here[i]].stretch;
-      const Stretch& stretch = stretches_[number];
-      if (depths[i] > depths[stretch.IsFaint() ? *best : *bestDrawn] - kNearer) continue;
-      double from = ParameterAt(support, stretch, begin), to = ParameterAt(support, stretch, end);
-      double at = ParameterAt(support, stretch, middle);
-      if (from > to) std::swap(from, to);
-      // The start of a closed curve is also its end, and where an arc starts may be found a turn later.
-      if (at > to) from = std::exchange(to, stretch.to);
-      if (at < from) to = std::exchange(from, stretch.from);
-      covered_[number].push_back({from, to});
+    for (int i : here) {
+      Part& part = parts[i];
+      const double limit = before[part.isFaint] - kNearer;
+      if (part.nearest > limit && findDepth(part) > limit) continue;
+      if (part.coveredTo != begin || part.coveredFrom == part.coveredTo) {
+        Keep(support, part);
+        part.coveredFrom = begin;
+      }
+      part.coveredTo = end;
     }
+  }
+
+  void Keep(const Support& support, const Part& part) {
+    if (part.coveredFrom == part.coveredTo) return;
+    const Stretch& stretch = stretches_[part.stretch];
+    double from = ParameterAt(support, stretch, part.coveredFrom),
+           to = ParameterAt(support, stretch, part.coveredTo),
+           at = ParameterAt(support, stretch, (part.coveredFrom + part.coveredTo) / 2);
+    if (from > to) std::swap(from, to);
+    // The start of a closed curve is also its end, and where an arc starts may be found a turn later.
+    if (at > to) from = std::exchange(to, stretch.to);
+    if (at < from) to = std::exchange(from, stretch.from);
+    covered_[part.stretch].push_back({from, to});
   }
 
   std::vector<Stretch>& stretches_;

@@ -4,6 +4,9 @@
 
 namespace vek::hlr {
 
+// Too many to look at each of them.
+static constexpr std::size_t kManyParts = 64;
+
 void Region::AddBorder(Curve curve, double from, double to, bool isSeam, double tolerance) {
   auto add = [&](auto& self, const Piece& piece) -> void {
     // Beside each point of the chord there must be one of the curve, also at the tips of a long ellipse.
@@ -80,21 +83,41 @@ void Region::Close() {
   eachRow([&](int row, int part) { rowParts_[next[row]++] = part; });
 }
 
+bool Region::Part::MayMeet(const Box& box) const {
+  const double margin = piece.bulge + tolerance;
+  const Vec &p = piece.p, &q = piece.q;
+  return std::min(p.x, q.x) - margin <= box.high.x && std::max(p.x, q.x) + margin >= box.low.x &&
+         std::min(p.y, q.y) - margin <= box.high.y && std::max(p.y, q.y) + margin >= box.low.y;
+}
+
 bool Region::Surrounds(const Box& box) const {
-  constexpr int kMany = 64;
   if (isWhole_) return true;
   if (box.low.x <= box_.low.x || box.high.x >= box_.high.x || box.low.y <= box_.low.y ||
-      box.high.y >= box_.high.y || parts_.size() > kMany)
+      box.high.y >= box_.high.y || parts_.size() > kManyParts)
     return false;
-  auto touches = [&](const Part& part) {
-    double margin = part.piece.bulge + part.tolerance;
-    const Vec &p = part.piece.p, &q = part.piece.q;
-    return std::min(p.x, q.x) - margin <= box.high.x && std::max(p.x, q.x) + margin >= box.low.x &&
-           std::min(p.y, q.y) - margin <= box.high.y && std::max(p.y, q.y) + margin >= box.low.y;
-  };
+  auto touches = [&](const Part& part) { return part.MayMeet(box); };
   // The middle often lies in line with corners: a ray through them tells nothing, one beside them does.
   const double room = std::min(box.high.x - box.low.x, box.high.y - box.low.y) / 3;
   return std::none_of(parts_.begin(), parts_.end(), touches) && Locate(box.Middle(), room) == kInside;
+}
+
+bool Region::Holds(const Vec& from, const Vec& to, double tolerance) const {
+  if (isWhole_) return true;
+  if (parts_.size() > kManyParts) return false;
+  for (const Vec& point : {from, to, (from + to) * 0.5})
+    if (Locate(point, tolerance) == kOutside) return false;
+  // Where the border touches the stretch, all of the stretch must lie on one side: then it goes nowhere out.
+  Box around;
+  around.Add(from);
+  around.Add(to);
+  around = around.Grown(tolerance);
+  return std::all_of(parts_.begin(), parts_.end(), [&](const Part& part) {
+    if (!part.MayMeet(around)) return true;
+    if (part.piece.bulge > 0) return false;
+    const Vec &p = part.piece.p, chord = part.piece.q - p;
+    const double a = Cross2(chord, from - p), b = Cross2(chord, to - p), slack = tolerance * Length2(chord);
+    return std::min(a, b) >= -slack || std::max(a, b) <= slack;
+  });
 }
 
 Region::Place Region::Locate(const Vec& exact, double tolerance) const {

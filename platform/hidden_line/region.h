@@ -28,6 +28,9 @@ class Region {
   const Box& GetBox() const { return box_; }
   // Whether the box lies in it, clear of its border. May say no where that would take long to find out.
   bool Surrounds(const Box& box) const;
+  // Whether the straight stretch between two points lies in it or on its border, no farther off than the
+  // tolerance. May say no where the border comes near.
+  bool Holds(const Vec& from, const Vec& to, double tolerance) const;
   // kBorder within the tolerance of the border.
   Place Locate(const Vec& point, double tolerance) const;
 
@@ -37,6 +40,8 @@ class Region {
     int curve;
     bool isSeam;
     double tolerance;
+
+    bool MayMeet(const Box& box) const;
   };
   struct Touch {
     bool border = false, seam = false;
