@@ -194,11 +194,11 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
     return copy->IsSubTypeOf("DrwCallout") || VekIDftGenSpecs_var(copy);
   }
 
-  // Each element adapts to its new place, and what is in it too.
+  // Each element adapts to its new place, and what is in it too. Without one the caller will find it.
   static void Arrive(const VekISpecObject_var& copy, const VekBaseUnknown_var& target) {
     VekListValVekISpecObject_var all;
-    all.Append(copy);
-    VekListAllBelow(copy, VekIDrwElement::ClassName(), all);
+    if (target) all.Append(copy);
+    if (target) VekListAllBelow(copy, VekIDrwElement::ClassName(), all);
     for (const VekISpecObject_var& one : all) {
       const bool cameWithItsView = one != copy && VekIDftGenSpecs_var(one);
       if (one->IsNull() || cameWithItsView) continue;  // some go, with what is in them

@@ -2,16 +2,15 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <memory>
 
 #include "api/reference_view.h"
 #include "api/view_modification.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
-#include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/services.h"
+#include "view_feature/view_operators.h"
 
 namespace {
 
@@ -64,22 +63,6 @@ class BreakLines {
 
 }  // namespace
 
-// As far as the view reaches without its breaks; one that was never computed, as far as its model does.
-static VekMathBox2D GetUnbrokenBox(const VekIHlrView_var& feature, const VekIView_var& view) {
-  const std::unique_ptr<VekDraftingBox2D> shown(feature->GetBox2D());
-  VekMathBox2D box;
-  if (!shown || shown->IsEmpty()) {
-    const std::unique_ptr<VekDraftingBox3D> model(feature->GetBox3D());
-    return model ? model->VekMathBox::ProjectOnPlane(VekIGenerSpec_var(view)->GetProjectionPlane()) : box;
-  }
-  for (const VekMathPoint2D& corner : {shown->GetLow(), shown->GetHigh()}) {
-    VekMathPoint2D unbroken;
-    GetPointInUnbreakView(view, corner, unbroken);
-    box.AddPoint(unbroken);
-  }
-  return box;
-}
-
 HRESULT VekEDftGenViewModification::AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second,
                                              int direction, bool update, bool unbrokenCoordinates) {
   const VekIHlrView_var feature = GetImpl(0);
@@ -93,8 +76,7 @@ HRESULT VekEDftGenViewModification::AddBreak(const VekMathPoint2D& first, const 
     GetPointInUnbreakView(view, first, from);
     GetPointInUnbreakView(view, second, to);
   }
-  BreakPlace place{direction ? VekMathVector2D(0, 1) : VekMathVector2D(1, 0), 0, 0,
-                   GetUnbrokenBox(feature, view)};
+  BreakPlace place{direction ? VekMathVector2D(0, 1) : VekMathVector2D(1, 0), 0, 0, GetUnbrokenBox(view)};
   if (place.box.IsEmpty()) return E_FAIL;
   const VekMathPoint2D origin;
   place.first = (from - origin) * place.direction;

@@ -198,16 +198,6 @@ NewProfile::NewProfile(const VekISheet_var& sheet, const ReferenceView& referenc
   const VekMathPoint2D origin(vector.GetX(), vector.GetY());
   CreationGeometry::CreateWorkSketch(sheet, sketch_, reference.plane, &origin);
 }
-NewProfile::NewProfile(const VekIView_var& view) {
-  const VekISpecObject_var feature = view;
-  const VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
-  const VekIDrwFactory_var factory = parameters ? feature->GetFeatContainer() : VekIContainer_var();
-  VekIView_var made;
-  if (!factory || FAILED(factory->CreateView(VekIView::ClassId(), made.ReceiveAny())) || !made) return;
-  sketch_ = made;
-  made->SetViewType(VekDrwProfileSketch);
-  if (VekIGenerSpec_var own = made) own->SetProjectionPlane(parameters->GetProjectionPlane());
-}
 NewProfile::~NewProfile() {
   VekISpecObject_var feature = sketch_;
   if (feature && !feature->IsNull() && !feature->GetFather())

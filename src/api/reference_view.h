@@ -1,6 +1,7 @@
 // The view that another one is derived from: what it hands on, and where the other one has its place.
 #pragma once
 
+#include "operators/profile_sketch.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/profile_services.h"
@@ -44,7 +45,7 @@ class NewProfile {
   NewProfile(const VekISheet_var& sheet, const ReferenceView& reference);
   explicit NewProfile(const VekISketch_var& sketch) : sketch_(sketch) {}
   // In the plane of the view that it changes.
-  explicit NewProfile(const VekIView_var& view);
+  explicit NewProfile(const VekIView_var& view) : sketch_(CreateProfile(view)) {}
   NewProfile(const NewProfile&) = delete;
   ~NewProfile();
 

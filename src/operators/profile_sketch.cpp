@@ -1,8 +1,11 @@
 #include "operators/profile_sketch.h"
 
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
+#include "platform/drafting/sheets.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_services.h"
+#include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/math/transformations.h"
@@ -29,6 +32,18 @@ void AdoptProfile(const VekISpecObject_var& viewOperator, const VekISketch_var& 
   }
   profile->ChangeFather(father->GetAttribute("ViewList"), viewOperator, target);
   if (VekISpecObject_var holder = makeUp->GetFather()) holder->Remove(makeUp, 0);
+}
+
+VekISketch_var CreateProfile(const VekIView_var& view) {
+  const VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  const VekIDrwFactory_var factory =
+      parameters ? VekISpecObject_var(view)->GetFeatContainer() : VekIContainer_var();
+  VekIView_var made;
+  if (!factory || FAILED(factory->CreateView(VekIView::ClassId(), made.ReceiveAny())) || !made)
+    return nullptr;
+  made->SetViewType(VekDrwProfileSketch);
+  if (VekIGenerSpec_var own = made) own->SetProjectionPlane(parameters->GetProjectionPlane());
+  return made;
 }
 
 VekMathPlane GetPlane(const VekISketch_var& sketch) {

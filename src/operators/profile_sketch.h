@@ -8,9 +8,15 @@
 #include "platform/math/basics.h"
 #include "platform/sketch/sketches.h"
 
+VEK_HANDLES(VekIView);
+
 // The sketch becomes a component of the operator, in its attribute "Sketch". One that was drawn in a make-up
 // of its own leaves it, and the make-up goes.
 void AdoptProfile(const VekISpecObject_var& viewOperator, const VekISketch_var& sketch);
+
+// A new one in the plane of the view that it changes; nobody holds it yet. Null for a view that is drawn by
+// hand.
+VekISketch_var CreateProfile(const VekIView_var& view);
 
 // Where the sketch lies; throws without sketch.
 VekMathPlane GetPlane(const VekISketch_var& sketch);

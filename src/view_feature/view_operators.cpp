@@ -1,11 +1,13 @@
 // The operators of a view: features of their own that change what it generates.
 #include "view_feature/view_operators.h"
 
+#include "interfaces/generated_view.h"
 #include "interfaces/view_operators.h"
 #include "interfaces/view_request.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/operators.h"
@@ -50,6 +52,33 @@ void AnnounceOperator(const VekISpecObject_var& view, const VekISpecObject_var& 
   Announce(view, viewOperator);
   if (VekIDftAggregatedObject_var aggregated = isAggregated ? viewOperator : VekISpecObject_var())
     aggregated->AddToOwner(view);
+}
+
+VekIDrwBreakView_var CreateBreakView(const VekISpecObject_var& view, const VekISpecObject_var& sketch,
+                                     const VekMathVector2D& direction) {
+  VekIDrwBreakView_var broken;
+  FactoryOf(view)->CreateBreakView(sketch, VekIDrwBreakView::ClassId(), broken.ReceiveAny());
+  if (!broken) return nullptr;
+  VekFields(view).AddFeature(kOperators, broken);
+  broken->SetDirection(direction.GetX(), direction.GetY());
+  if (VekIDrwSubscriber_var subscriber = broken) subscriber->DoConnection();
+  return broken;
+}
+
+VekMathBox2D GetUnbrokenBox(const VekIView_var& view) {
+  const VekIHlrView_var feature = FindViewFeature(view);
+  const std::unique_ptr<VekDraftingBox2D> shown(feature ? feature->GetBox2D() : nullptr);
+  VekMathBox2D box;
+  if (!shown || shown->IsEmpty()) {
+    const std::unique_ptr<VekDraftingBox3D> model(feature ? feature->GetBox3D() : nullptr);
+    return model ? model->VekMathBox::ProjectOnPlane(VekIGenerSpec_var(view)->GetProjectionPlane()) : box;
+  }
+  for (const VekMathPoint2D& corner : {shown->GetLow(), shown->GetHigh()}) {
+    VekMathPoint2D unbroken;
+    GetPointInUnbreakView(view, corner, unbroken);
+    box.AddPoint(unbroken);
+  }
+  return box;
 }
 
 HRESULT VekGenerSpec::Register(const VekISpecObject_var& viewOperator, bool isAggregated) {
@@ -130,13 +159,8 @@ HRESULT VekGenerSpec::CreateBreak(const VekISpecObject_var& sketchSupport, const
   VekIDrwFactory_var factory = FactoryOf(View());
   if (!VekAssert(sketchSupport && factory)) return E_UNEXPECTED;
   VekIDrwBreakView_var broken = GetBreakView();
-  if (!broken) {
-    factory->CreateBreakView(sketchSupport, VekIDrwBreakView::ClassId(), broken.ReceiveAny());
-    if (!VekAssert(broken)) return E_UNEXPECTED;
-    OfView().AddFeature(kOperators, broken);
-    broken->SetDirection(direction[0], direction[1]);
-    if (VekIDrwSubscriber_var subscriber = broken) subscriber->DoConnection();
-  }
+  if (!broken) broken = CreateBreakView(View(), sketchSupport, {direction[0], direction[1]});
+  if (!VekAssert(broken)) return E_UNEXPECTED;
   VekIDrwBrokenLines_var lines;
   factory->CreateBrokenLines(first, second, VekIDrwBrokenLines::ClassId(), lines.ReceiveAny());
   if (!VekAssert(lines)) return E_UNEXPECTED;
