@@ -208,7 +208,7 @@ class VekEElementInView : public VekIDrwEltInView, public VekIDftElementInView {
   }
 };
 VEK_EXTENSION(VekEElementInView, VekCodeExtension, kDressUp, kAreaFill, "DrwPicture", "DrwAnnotation",
-              "DrwCallout", "MarkupArrow")
+              "DrwCallout", "MarkupArrow", "DrwSubSketchWithLink")
 VEK_ANSWERS(VekEElementInView, VekIDrwEltInView)
 VEK_ANSWERS(VekEElementInView, VekIDftElementInView)
 
@@ -583,7 +583,7 @@ class VekEDressUpFactory : public VekIDrwDressUpFactory {
     return line;
   }
 };
-VEK_EXTENSION(VekEDressUpFactory, VekCodeExtension, "View")
+VEK_EXTENSION(VekEDressUpFactory, VekCodeExtension, "Sketch")
 VEK_ANSWERS(VekEDressUpFactory, VekIDrwDressUpFactory)
 
 // ---- How they look ----

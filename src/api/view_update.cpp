@@ -256,11 +256,13 @@ void VekEDftGenViewUpdate::InitGraphicProperties() {
     if (item) VekDftGenModelToolbox::InitGraphicProperties(item);
 }
 
-// Copies of other views that lie in this one, where the user wants them to follow.
+// Copies of other views that lie in this one, and those of this one elsewhere, where the user wants them to
+// follow.
 void VekEDftGenViewUpdate::SynchronizeLinkedSketches() {
   if (!ReadDraftingSetting("DrwCopyViewWithLinks", 0)) return;
   VekListValVekBaseUnknown_var sketches;
   View()->ListElements(VekIDrwSubSketchWithLink::ClassId(), sketches);
+  VekISpecAttrAccess_var(View())->ListPointingObjects(VekIDrwSubSketchWithLink::ClassName(), sketches);
   for (const VekIDrwSubSketchWithLink_var sketch : sketches)
     if (!sketch->IsUpToDate()) sketch->Synchronize();
 }

@@ -5,6 +5,7 @@
 
 #include "early_items/isolation.h"
 #include "items/hybrid_item.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
@@ -13,6 +14,7 @@
 #include "platform/styles/pattern_descriptions.h"
 #include "platform/visualisation/events.h"
 #include "visualisation/area_outline.h"
+#include "visualisation/zig_zags.h"
 
 // ---- Edges and points ----
 
@@ -33,17 +35,41 @@ static void ResetProperties(const VekISpecObject_var& made) {
   VekDibVisuEventsToolbox::DispatchModify(made, VekI2DProperties::ClassId());
 }
 
+static VekISpecObject_var CreateLineThrough(const std::vector<VekMathPoint2D>& points,
+                                            VekI2DWFFactory& factory) {
+  std::vector<double> xy;
+  for (const VekMathPoint2D& point : points) xy.insert(xy.end(), {point.GetX(), point.GetY()});
+  if (points.size() == 2) return factory.CreateLine(&xy[0], &xy[2]);
+  return factory.CreateCurve(static_cast<int>(points.size()), xy.data(), 0);
+}
+
+static void GiveLook(const VekBaseUnknown_var& item, const VekISpecObject_var& made) {
+  CopyGraphicProperties(item, made, {VekGeomLines, VekGeomObject});
+  if (!IsZigZag(item)) return;
+  VekVisPropertiesValues solid;  // its kinks are drawn
+  solid.SetLineType(kSolidLine);
+  VekIVisProperties_var(made)->SetPropertiesAtt(solid, VekPropertyLineType, VekGeomLines, 0, 1);
+}
+
+static VekISpecObject_var CopyCurve(const VekIDrawItem_var& item, VekI2DWFFactory& factory) {
+  if (IsZigZag(item))
+    if (const auto kinks = TraceZigZag(item->GetGeom(), VekGetScaleOnPaper(item)); kinks.size() > 1)
+      return CreateLineThrough(kinks, factory);
+  VekPCurve_var temporary;
+  const VekISpecObject_var made = factory.CreateCurve(OrientedCurve(item, temporary));
+  if (temporary) temporary->GetContainer()->Remove(temporary, 1);
+  return made;
+}
+
 VekISpecObject_var CopyVisPropertiesForGenItem(const VekBaseUnknown_var& edge,
                                                const VekBaseUnknown_var& target) {
   const VekI2DWFFactory_var factory = target;
   const VekIDrawItem_var item = edge;
   if (!factory || !item || !item->GetGeom() || !IsNotCircularEllipse(item->GetGeom())) return nullptr;
-  VekPCurve_var temporary;
-  const VekISpecObject_var made = factory->CreateCurve(OrientedCurve(item, temporary));
-  if (temporary) temporary->GetContainer()->Remove(temporary, 1);
+  const VekISpecObject_var made = CopyCurve(item, *factory);
   if (!made) return nullptr;
   ResetProperties(made);
-  CopyGraphicProperties(edge, made, {VekGeomLines, VekGeomObject});
+  GiveLook(edge, made);
   return made;
 }
 
@@ -64,17 +90,11 @@ VekISpecObject_var CopyVisPropertiesForGenPoint(const VekBaseUnknown_var& point,
 VekISpecObject_var CopyVisPropertiesForHybridItem(const VekBaseUnknown_var& item,
                                                   const VekBaseUnknown_var& target) {
   const VekI2DWFFactory_var factory = target;
-  const std::vector<VekMathPoint2D> points = VekGetHybridPoints(item);
+  std::vector<VekMathPoint2D> points = VekGetHybridPoints(item);
   if (!factory || points.size() < 2) return nullptr;
-  std::vector<double> xy;
-  for (const VekMathPoint2D& point : points) xy.insert(xy.end(), {point.GetX(), point.GetY()});
-  const int count = static_cast<int>(points.size());
-  VekISpecObject_var made;
-  if (count == 2)
-    made = factory->CreateLine(&xy[0], &xy[2]);
-  else
-    made = factory->CreateCurve(count, xy.data(), 0);
-  if (made) CopyGraphicProperties(item, made, {VekGeomLines, VekGeomObject});
+  if (IsZigZag(item)) points = TraceZigZag(points, VekGetScaleOnPaper(item));
+  const VekISpecObject_var made = CreateLineThrough(points, *factory);
+  if (made) GiveLook(item, made);
   return made;
 }
 

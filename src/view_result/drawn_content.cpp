@@ -78,18 +78,12 @@ static void AddZigZags(const std::vector<LineCutter::Points>& lines, double scal
     for (std::size_t i = 1; i < line.size(); ++i) ends.Add(line[i - 1], line[i], scale);
 }
 
-static bool IsZigZag(const VekIDrawItem_var& item) {
-  int lineType = 1;
-  return item->GetGeom() && VekDrwIsDrawn(item->GetShowMode()) &&
-         SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == kZigZagLine;
-}
-
 ZigZagEnds DrawnContent::ListWholeZigZags() const {
   const double scale = GetScaleOf(view_);
   ZigZagEnds ends;
   for (const ClippedRaster& raster : rasters_) AddZigZags(raster.ListWholeZigZags(), scale, ends);
   for (const Cut& cut : cuts_)
-    if (IsZigZag(cut.item)) ends.Add(cut.item->GetGeom(), scale);
+    if (cut.item->GetGeom() && IsZigZag(cut.item)) ends.Add(cut.item->GetGeom(), scale);
   return ends;
 }
 
@@ -99,7 +93,7 @@ ZigZagEnds DrawnContent::ListZigZags(const VekIHlrView_var& target) const {
   if (areas_.empty()) return ends;
   for (const ClippedRaster& raster : rasters_) AddZigZags(raster.ListZigZags(), scale, ends);
   for (const Cut& cut : cuts_) {
-    if (!IsZigZag(cut.item)) continue;
+    if (!cut.item->GetGeom() || !IsZigZag(cut.item)) continue;
     if (cut.isWhole) ends.Add(cut.item->GetGeom(), scale);
     for (const VekCrvLimits& stretch : cut.stretches) {
       VekSurParam start, end;

@@ -105,14 +105,10 @@ class VekDrawHybridEdgeVisu : public ItemVisu {
     int count = 0;
     if (!data || FAILED(data->GetCoordinates(&coordinates, &count))) return nullptr;
     std::unique_ptr<double[]> owned(coordinates);
-    std::vector<VekMathPoint2D> points, zigZag;
+    std::vector<VekMathPoint2D> points;
     for (int i = 0; i < count; ++i) points.emplace_back(coordinates[2 * i], coordinates[2 * i + 1]);
-    const double scale = VekGetScaleOnPaper(GetImpl(0));
-    for (std::size_t i = 1; isZigZag_ && i < points.size(); ++i) {
-      const std::vector<VekMathPoint2D> run = TraceZigZag(points[i - 1], points[i], scale);
-      zigZag.insert(zigZag.end(), run.begin(), run.end());
-    }
-    return Finish(CreatePolyline(zigZag.empty() ? points : zigZag));
+    if (isZigZag_ && count > 1) points = TraceZigZag(points, VekGetScaleOnPaper(GetImpl(0)));
+    return Finish(CreatePolyline(points));
   }
 };
 VEK_EXTENSION(VekDrawHybridEdgeVisu, VekDataExtension, "DrwGenHybridItem")

@@ -4,6 +4,15 @@
 #include <memory>
 
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_enums.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/visualisation/properties.h"
+
+bool IsZigZag(const VekIDrawItem_var& item) {
+  int lineType = 1;
+  return VekDrwIsDrawn(item->GetShowMode()) &&
+         SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == kZigZagLine;
+}
 
 // `compute` hands out x and y of points on paper.
 template <class Compute>
@@ -30,6 +39,15 @@ std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& center, double rad
     return VekDrwComputingToolbox::ComputeCircularZigzagPoints({center.GetX() * scale, center.GetY() * scale},
                                                                radius * scale, start, end, 1, xy, count);
   });
+}
+
+std::vector<VekMathPoint2D> TraceZigZag(const std::vector<VekMathPoint2D>& points, double scale) {
+  std::vector<VekMathPoint2D> all;
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    const std::vector<VekMathPoint2D> run = TraceZigZag(points[i - 1], points[i], scale);
+    all.insert(all.end(), run.begin(), run.end());
+  }
+  return all;
 }
 
 std::vector<VekMathPoint2D> TraceZigZag(VekPCurve* curve, double scale) {

@@ -5,6 +5,8 @@
 
 #include "platform/geometry/curves_surfaces.h"
 
+VEK_HANDLES(VekIDrawItem);
+
 // Line types.
 inline constexpr int kZigZagLine = 0, kSolidLine = 1;
 // Styles may give it another number.
@@ -13,9 +15,14 @@ inline int GetLineTypeOfStyle(int number) {
   return number == kZigZagOfStyles ? kZigZagLine : number;
 }
 
+// Whether an edge is drawn as one.
+bool IsZigZag(const VekIDrawItem_var& item);
+
 // In the view, which has that scale on paper: kinks keep their size there.
 std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& from, const VekMathPoint2D& to, double scale);
 std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& center, double radius, double start, double end,
                                         double scale);
+// Along each of the segments between the points.
+std::vector<VekMathPoint2D> TraceZigZag(const std::vector<VekMathPoint2D>& points, double scale);
 // Of a line or an arc; empty for other curves.
 std::vector<VekMathPoint2D> TraceZigZag(VekPCurve* curve, double scale);
