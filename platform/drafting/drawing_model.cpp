@@ -232,6 +232,8 @@ VekUnicodeString VekWriteScale(double scale) {
 
 VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, double dotsPerInch) {
   if (!sheet) return "There is no sheet to print: add one to the drawing.";
+  if (!VekISpecObject_var(sheet)->GetFeatContainer())
+    return "The sheet can't be printed: its drawing is closed. Hold the document until the end.";
   VekSheetSize size = VekGetSheetSize(sheet);
   VekSheetFormat format;
   format.width = size.width;

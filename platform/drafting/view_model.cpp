@@ -172,6 +172,7 @@ HRESULT VekEViewMakeUp::GetPosition(double& x, double& y) {
 // Make-ups of the same sheet that are positioned on this one move along with it. A stored ring of them ends
 // where it began.
 HRESULT VekEViewMakeUp::SetPosition(double x, double y) {
+  if (!std::isfinite(x) || !std::isfinite(y)) return E_INVALIDARG;
   if (isMoving_) return S_OK;
   struct Moving {
     explicit Moving(bool& flag) : flag(flag) { flag = true; }

@@ -1,6 +1,9 @@
 #include "platform/runtime/lists.h"
 
 #include <cstdint>
+#include <cstdlib>
+
+#include "platform/runtime/errors.h"
 
 VEK_INTERFACE(VekIUnknownList, "209F24F4-465C-11D3-B802-0008C70FC870")
 VEK_EXTENSION(VekIUnknownListImpl, VekStandalone, VekNull)
@@ -9,6 +12,13 @@ VEK_CREATES(VekIUnknownListImpl)
 VEK_EXTENSION(VekIStringListImpl, VekStandalone, VekNull)
 VEK_ANSWERS(VekIStringListImpl, VekIStringList)
 VEK_CREATES(VekIStringListImpl)
+
+void VekThrowNoSuchPosition(int position, int size) {
+  VekError* error = new VekError("NoSuchPosition", "VekRuntime");
+  error->SetNLSParameters(2, std::to_string(position), std::to_string(size));
+  error->raise();
+  std::abort();
+}
 
 HRESULT VekIUnknownListImpl::Count(unsigned* count) {
   if (!count) return E_INVALIDARG;

@@ -10,7 +10,9 @@
 
 #include "platform/runtime/components.h"
 
-// Growable list with positions from 1. Walk it with a range-for.
+[[noreturn]] void VekThrowNoSuchPosition(int position, int size);
+
+// Growable list with positions from 1; any other one throws a VekError. Walk it with a range-for.
 template <class T>
 class VekList1 {
   // A vector of bool hands out no references.
@@ -33,8 +35,8 @@ class VekList1 {
   }
   void InsertAt(int position, const T& item) { Insert(item, position); }
 
-  Stored& operator[](int position) { return items_[position - 1]; }
-  const Stored& operator[](int position) const { return items_[position - 1]; }
+  Stored& operator[](int position) { return items_[IndexOf(position)]; }
+  const Stored& operator[](int position) const { return items_[IndexOf(position)]; }
   int Size() const { return static_cast<int>(items_.size()); }
   auto begin() { return items_.begin(); }
   auto end() { return items_.end(); }
@@ -71,6 +73,12 @@ class VekList1 {
   void Reserve(int size) { items_.reserve(size); }
 
  private:
+  std::size_t IndexOf(int position) const {
+    const std::size_t index = static_cast<std::size_t>(position) - 1;
+    if (index >= items_.size()) VekThrowNoSuchPosition(position, Size());
+    return index;
+  }
+
   std::vector<Stored> items_;
 };
 

@@ -131,6 +131,12 @@ TEST(Components, WeakReferencesEndWithTheObject) {
   EXPECT_FALSE(weak.Get());
 }
 
+TEST(Lists, HaveNothingOutsideOfThem) {
+  const VekRawCollint list = {5, 6};
+  EXPECT_EQ(list[2], 6);
+  for (int outside : {0, 3, -1}) EXPECT_THROW(list[outside], VekErrorPtr<VekError>) << outside;
+}
+
 TEST(Errors, HandlersOfABaseClassCatchDerivedErrors) {
   VekISized_var empty;
   EXPECT_THROW(empty->Size(), VekErrorPtr<VekNullHandleError>);

@@ -143,6 +143,8 @@ static void WriteFile(const std::string& path, const std::string& bytes) {
 TEST_F(Documents, ThatAreNoneAreRefusedWithASentence) {
   EXPECT_THAT(Refusal(In("nothing")), HasSubstr("no such file"));
   EXPECT_THAT(Refusal(folder.string()), HasSubstr("no such file"));
+  const VekDocument_var neverSaved = new VekDocument("VekDrawing");
+  EXPECT_THAT(Refusal(""), HasSubstr("no such file"));
   for (std::string content : {std::string(), std::string("ISO-10303-21;"), std::string(5000, '\0')}) {
     WriteFile(In("foreign"), content);
     EXPECT_THAT(Refusal(In("foreign")), HasSubstr("is no document of this program"));
