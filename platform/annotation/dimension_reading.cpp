@@ -19,7 +19,7 @@ namespace vek {
 
 using Keys = DimensionKeys;
 
-DimensionReader::DimensionReader(const VekIView_var& view) : view_(view), breaks_(view) {}
+DimensionReader::DimensionReader(const VekIView_var& view) : view_(view), breaks_(view), edges_(view) {}
 
 // ---- Where the view shows it ----
 
@@ -136,16 +136,15 @@ std::optional<VekMeasure> DimensionReader::ReadThread(const Source& source, int 
 
 // ---- All of them ----
 
+VekMeasureKind GetMeasureKind(int dimensionType) {
+  return IsDiameter(dimensionType) ? VekMeasureKind::kDiameter : VekMeasureKind::kLength;
+}
+
 std::optional<VekMeasure> DimensionReader::ReadEdge(const VekISpecObject_var& dimension,
                                                     const VekMeasure& last) {
-  const VekIDftView_var drawn = view_;
-  VekIHlrView_var generated;
-  if (!edges_ && drawn && SUCCEEDED(drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny())))
-    edges_.emplace(generated);
-  if (!edges_) return {};
   const VekFields fields(dimension);
   std::optional<VekMeasure> now =
-      edges_->Measure(fields.GetFeature(Keys::kEdge), last, IsDiameter(fields.GetInteger(Keys::kType)));
+      edges_.Measure(fields.GetFeature(Keys::kEdge), last, GetMeasureKind(fields.GetInteger(Keys::kType)));
   if (!now) return {};
   const VekMathVector2D aside = last.lineFrom - last.from;
   now->lineFrom += aside, now->lineTo += aside;

@@ -31,9 +31,11 @@ class DimensionReader {
 
   const VekIView_var view_;
   const VekReadBreaksOnce breaks_;
-  std::optional<VekMeasuredEdges> edges_;
+  VekMeasuredEdges edges_;
 };
 
+// Of edges that dimensions of this type measure.
+VekMeasureKind GetMeasureKind(int dimensionType);
 // Writes what a dimension shows. False when it showed that already.
 bool KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure);
 

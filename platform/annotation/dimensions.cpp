@@ -6,6 +6,7 @@
 #include "platform/annotation/dimension_layout.h"
 #include "platform/annotation/dimension_reading.h"
 #include "platform/annotation/generated_dimensions.h"
+#include "platform/annotation/tied_leaders.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
@@ -307,12 +308,12 @@ HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definiti
   const VekIDrawItem_var line = definition.GetElement();
   if (const VekIDftLinkableObject_var thread = FindThreadBehind(line))
     return CreateThreadDimension(definition, line, thread, dimension);
-  const std::optional<VekMeasure> measure =
-      VekMeasureCurve(definition.GetElement(), vek::IsDiameter(definition.GetType()), definition.GetShift());
+  const std::optional<VekMeasure> measure = VekMeasureCurve(
+      definition.GetElement(), vek::GetMeasureKind(definition.GetType()), definition.GetShift());
   const VekISpecObject_var made = measure ? MakeDimension(view_, definition.GetType(), {}) : nullptr;
   if (!made) return E_FAIL;
   vek::KeepMeasure(made, *measure);
-  if (line && definition.IsAssociative()) VekTieToEdge(made, Keys::kEdge, line);
+  if (line && definition.IsAssociative()) VekTieToEdge(view_, made, Keys::kEdge, line);
   dimension = made;
   return S_OK;
 }
@@ -340,7 +341,7 @@ HRESULT VekDrwDimFactory::CreateThreadDimension(const VekDimensionDefinition& de
   return S_OK;
 }
 
-// ---- Dimensions follow the model ----
+// ---- Dimensions and leaders follow the model ----
 
 // Takes part in each update of a view, and reads its dimensions once all edges are there.
 class VekDimensionUpdates : public VekIDftGenViewUpdateTransactions,
@@ -366,6 +367,7 @@ class VekDimensionUpdates : public VekIDftGenViewUpdateTransactions,
     vek::DimensionReader reader(view);
     for (const VekISpecObject_var& dimension : view->GetDimensions()) reader.Read(dimension);
     VekLayOutDimensions(view);
+    vek::FollowEdges(view);
     return S_OK;
   }
   HRESULT HasAffectedTheUpdate(VekDftGenContext*, bool& affected) override {

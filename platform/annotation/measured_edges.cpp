@@ -3,30 +3,34 @@
 #include <algorithm>
 
 #include "platform/drafting/connector_services.h"
-#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
+#include "platform/drafting/shown_points.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/occurrences.h"
 #include "platform/sketch/curves.h"
 
-std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* element, bool wantsDiameter, double shift) {
+std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* element, VekMeasureKind kind, double shift) {
   double start[2], end[2], radius = 0;
-  if (wantsDiameter) {
+  if (kind == VekMeasureKind::kDiameter) {
     IDMCircle2D_var circle = element;
     if (!circle || FAILED(circle->GetCenterAndRadius(start, &radius))) return {};
     const VekMathPoint2D center(start[0], start[1]);
     const VekMathVector2D reach(radius * std::sqrt(0.5), radius * std::sqrt(0.5));
-    return VekMeasure{center - reach, center + reach, center - reach, center + reach, 2 * radius};
+    return VekMeasure{center - reach, center + reach, center - reach, center + reach, 2 * radius, element};
   }
+  constexpr double kClosed = 1e-6;  // a circle ends where it starts, within rounding
   IDMCurve2D_var curve = element;
   if (!curve || FAILED(curve->GetEndPoints(start, end))) return {};
+  if (kind == VekMeasureKind::kExtent && std::hypot(end[0] - start[0], end[1] - start[1]) < kClosed)
+    if (FAILED(curve->GetBoundingBox(start, end))) return {};
   const VekMathPoint2D from(start[0], start[1]), to(end[0], end[1]);
   const VekMathVector2D along = to - from;
   const double length = along.Norm();
-  constexpr double kClosed = 1e-6;  // a circle ends where it starts, within rounding
   if (length < kClosed) return {};
   const VekMathVector2D aside = VekMathVector2D(-along.GetY(), along.GetX()) * (shift / length);
-  return VekMeasure{from, to, from + aside, to + aside, length};
+  return VekMeasure{from, to, from + aside, to + aside, length, element};
 }
 
 // ---- The tie ----
@@ -39,25 +43,66 @@ static VekCell_var CellOf(VekIDrawItem& edge) {
   return faces.Size() ? VekCell_var(faces[1]) : VekCell_var();
 }
 
-HRESULT VekTieToEdge(const VekISpecObject_var& feature, const char* attribute, const VekIDrawItem_var& edge) {
+// The cells that a tie stands for now, and where its part stands.
+struct TiedCells {
+  explicit TiedCells(VekBaseUnknown* tie) {
+    const VekIDrwConnector_var connector = tie;
+    if (connector && SUCCEEDED(VekCntrTopoUtilities::GetTopology(tie, cells)))
+      place = connector->GetLinkedElement();
+  }
+  VekListPtrVekCell cells;
+  VekIDftLinkableObject_var place;
+};
+
+// Where the view shows the cells. Two outlines of one face only differ in the side of it on which they lie.
+static std::optional<VekMathPoint2D> FindMiddle(const VekIView_var& view, const TiedCells& tied) {
+  VekMathTransformation toView;
+  VekMathBox all;
+  for (VekCell* cell : tied.cells) {
+    VekMathBox box;
+    cell->GetBoundingBox(box);
+    all.AddBox(box);
+  }
+  VekMathPoint2D middle;
+  if (all.IsEmpty() || FAILED(VekDfsLinksToolbox::GetRelativeTransfo(tied.place, view, toView)) ||
+      FAILED(VekGetShownPoint(view, toView * all.GetCenter(), middle)))
+    return {};
+  return middle;
+}
+
+// How far they moved in the view since the last time.
+static VekMathVector2D FollowCells(const VekIView_var& view, const TiedCells& tied, VekBaseUnknown* tie) {
+  constexpr char kMiddle[] = "ShownAt";
+  const std::optional<VekMathPoint2D> now = FindMiddle(view, tied);
+  if (!now) return {};
+  const VekFields fields(tie);
+  const VekRawColldouble last = fields.GetDoubles(kMiddle);
+  const VekMathVector2D way = last.Size() == 2 ? *now - VekMathPoint2D(last[1], last[2]) : VekMathVector2D();
+  if (last.Size() != 2 || way.Norm() > 0) fields.SetDoubles(kMiddle, {now->GetX(), now->GetY()});
+  return way;
+}
+
+HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature, const char* attribute,
+                     const VekIDrawItem_var& edge) {
   VekIDftLinkableObject_var instance;
   edge->GetRepInstance(instance.Receive());
   VekISpecAttrAccess_var owner = feature;
-  CntrFactCtx context(feature->GetFather(), instance);
+  CntrFactCtx context(view, instance);
   context.SetOwner(owner, owner->GetAttrKey(attribute));
   const VekCell_var cell = CellOf(*edge);
   CntrFactTopoSpecK2 place(cell, cell ? edge->GetBody(1, 1) : VekBody_var());
-  return VekDbiDrwConnectorFact::CreateDrwConnector(context, place);
+  const HRESULT rc = VekDbiDrwConnectorFact::CreateDrwConnector(context, place);
+  const VekISpecObject_var tie = VekFields(feature).GetFeature(attribute);
+  if (tie) FollowCells(view, TiedCells(tie), tie);
+  return rc;
 }
 
 // ---- Edges of today ----
 
-VekMeasuredEdges::Measures VekMeasuredEdges::MeasureAll(const VekListValVekIDrawItem_var& edges,
-                                                        bool wantsDiameter) const {
-  Measures measures;
+static std::vector<VekMeasure> MeasureAll(const VekListValVekIDrawItem_var& edges, VekMeasureKind kind) {
+  std::vector<VekMeasure> measures;
   for (const VekIDrawItem_var& edge : edges)
-    if (std::optional<VekMeasure> measure = VekMeasureCurve(edge, wantsDiameter, 0))
-      measures.push_back(*measure);
+    if (std::optional<VekMeasure> measure = VekMeasureCurve(edge, kind)) measures.push_back(*measure);
   return measures;
 }
 
@@ -71,16 +116,13 @@ static VekListValVekIDrawItem_var PreferOutlines(const VekListValVekIDrawItem_va
   return outlines.Size() ? outlines : ofFace;
 }
 
-static VekListValVekIDrawItem_var FindByCell(VekIHlrView& view, VekBaseUnknown* tie) {
+static VekListValVekIDrawItem_var FindByCell(VekIHlrView& view, const TiedCells& tied) {
   VekListValVekIDrawItem_var edges;
-  VekListPtrVekCell cells;
-  VekIDrwConnector_var connector = tie;
-  if (!connector || FAILED(VekCntrTopoUtilities::GetTopology(tie, cells))) return edges;
-  const VekIDftLinkableObject_var linked = connector->GetLinkedElement();
+  if (!tied.place) return edges;
   VekIDftLinkableObject_var instance;
-  VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, linked->GetProduct(), linked->GetRepOccurrence(),
+  VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, tied.place->GetProduct(), tied.place->GetRepOccurrence(),
                                       instance.Receive());
-  for (VekCell* cell : cells) {
+  for (VekCell* cell : tied.cells) {
     VekListPtrVekGeometry geometry;
     geometry.Append(cell);
     const VekListValVekIDrawItem_var found = view.SearchListDrawItem(&geometry, instance);
@@ -91,7 +133,7 @@ static VekListValVekIDrawItem_var FindByCell(VekIHlrView& view, VekBaseUnknown* 
 
 // Edges have no direction that lasts.
 static VekMeasure Turn(const VekMeasure& measure) {
-  return {measure.to, measure.from, measure.lineTo, measure.lineFrom, measure.value};
+  return {measure.to, measure.from, measure.lineTo, measure.lineFrom, measure.value, measure.curve};
 }
 static double DistanceBetween(const VekMeasure& a, const VekMeasure& b) {
   return a.from.DistanceTo(b.from) + a.to.DistanceTo(b.to);
@@ -105,20 +147,30 @@ static bool Continues(const VekMeasure& last, const VekMeasure& now) {
          std::abs(before ^ after) < kSame * std::max(before.Norm(), after.Norm());
 }
 
+VekMeasuredEdges::VekMeasuredEdges(const VekIView_var& view) : view_(view) {
+  if (const VekIDftView_var drawn = view) drawn->GetGenView(VekIHlrView::ClassId(), generated_.ReceiveAny());
+}
+
 std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const VekMeasure& last,
-                                                    bool wantsDiameter) {
+                                                    VekMeasureKind kind) {
+  if (!generated_) return {};
+  const TiedCells tied(tie);
+  const VekMathVector2D way = FollowCells(view_, tied, tie);
+  const VekMeasure expected = {last.from + way, last.to + way};
   std::optional<VekMeasure> nearest;
   auto consider = [&](const VekMeasure& candidate) {
-    if (!nearest || DistanceBetween(candidate, last) < DistanceBetween(*nearest, last)) nearest = candidate;
+    if (!nearest || DistanceBetween(candidate, expected) < DistanceBetween(*nearest, expected))
+      nearest = candidate;
   };
-  for (const VekMeasure& measure : MeasureAll(FindByCell(*view_, tie), wantsDiameter)) {
+  for (const VekMeasure& measure : MeasureAll(FindByCell(*generated_, tied), kind)) {
     consider(measure);
     consider(Turn(measure));
   }
-  if (nearest || wantsDiameter) return nearest;
-  if (!lengths_) lengths_ = MeasureAll(view_->GetDrawItemList(), false);
-  for (const VekMeasure& measure : *lengths_)
+  if (nearest || kind == VekMeasureKind::kDiameter) return nearest;
+  const auto [all, isNew] = all_.try_emplace(kind);
+  if (isNew) all->second = MeasureAll(generated_->GetDrawItemList(), kind);
+  for (const VekMeasure& measure : all->second)
     for (const VekMeasure& candidate : {measure, Turn(measure)})
-      if (Continues(last, candidate)) consider(candidate);
+      if (Continues(expected, candidate)) consider(candidate);
   return nearest;
 }

@@ -1,36 +1,46 @@
-// Generated edges that dimensions measure. Every update of a view makes its edges anew; dimensions find
-// theirs again by the cell of the part that it stands for or, where parts have no such names, by where it
-// lay.
+// Generated edges that dimensions measure and leaders point at. Every update of a view makes its edges anew;
+// these find theirs again by the cell of the part that it stands for or, where parts have no such names, by
+// where it lay. Inside this service only.
 #pragma once
 
+#include <map>
 #include <optional>
+#include <vector>
 
 #include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/math/basics.h"
+
+enum class VekMeasureKind {
+  kLength,    // between the ends of a curve that is not closed
+  kDiameter,  // of a circle
+  kExtent     // the same as the length; of a closed curve between the corners of its box
+};
 
 // What a dimension shows of a curve, in the view.
 struct VekMeasure {
   VekMathPoint2D from, to, lineFrom, lineTo;
   double value = 0;
+  VekBaseUnknown_var curve = {};
 };
-// The diameter of a circle, or the length between the ends of a curve. Nothing when there is none. A positive
-// shift puts the dimension line to the left of the curve.
-std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* curve, bool wantsDiameter, double shift);
+// Nothing when the curve has no such measure. A positive shift puts the dimension line to the left of it.
+std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* curve, VekMeasureKind kind, double shift = 0);
 
-// Ties the feature to what the edge stands for: `attribute` receives the tie.
-HRESULT VekTieToEdge(const VekISpecObject_var& feature, const char* attribute, const VekIDrawItem_var& edge);
+// Ties the feature to what the edge of the view stands for: `attribute` receives the tie.
+HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature, const char* attribute,
+                     const VekIDrawItem_var& edge);
 
 // The edges of one view, for as long as they stay the same.
 class VekMeasuredEdges {
  public:
-  explicit VekMeasuredEdges(const VekIHlrView_var& view) : view_(view) {}
+  explicit VekMeasuredEdges(const VekIView_var& view);
   // The tied edge, measured anew. Where it was cut into several, the one that lies nearest to the old one.
-  std::optional<VekMeasure> Measure(VekBaseUnknown* tie, const VekMeasure& last, bool wantsDiameter);
+  std::optional<VekMeasure> Measure(VekBaseUnknown* tie, const VekMeasure& last, VekMeasureKind kind);
 
  private:
   using Measures = std::vector<VekMeasure>;
-  Measures MeasureAll(const VekListValVekIDrawItem_var& edges, bool wantsDiameter) const;
 
-  VekIHlrView_var view_;
-  std::optional<Measures> lengths_;  // of all edges
+  const VekIView_var view_;
+  VekIHlrView_var generated_;               // null in a view that is drawn by hand
+  std::map<VekMeasureKind, Measures> all_;  // edges of the view
 };

@@ -3,8 +3,10 @@
 #include <sstream>
 
 #include "platform/annotation/leader_shape.h"
+#include "platform/annotation/tied_leaders.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/element_shapes.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -477,10 +479,16 @@ class VekEDrwLeader : public VekIDrwLeader {
     return S_OK;
   }
   HRESULT SetHeadType(int type) override { return VekFields(GetImpl(0)).SetInteger(kHeadType, type); }
-  int IsAnchored() override { return VekFields(GetImpl(0)).IsSet(kElement); }
+  int IsAnchored() override { return VekFields(GetImpl(0)).IsSet(kElement) || vek::IsTiedToEdge(GetImpl(0)); }
   HRESULT AttachToSingleCurve(VekBaseUnknown* element) override { return AttachTo(element); }
   HRESULT AttachTo(VekBaseUnknown* element) override {
-    return VekFields(GetImpl(0)).SetLink(kElement, element);
+    const VekIDrwEltInView_var text = VekISpecObject_var(GetImpl(0))->GetFather();
+    const VekIDrawItem_var edge = element;
+    const VekFields fields(GetImpl(0));
+    fields.SetLink(kElement, nullptr);
+    if (edge && text) return vek::TieLeader(text->GetView(), GetImpl(0), edge);
+    vek::UntieLeader(GetImpl(0));
+    return fields.SetLink(kElement, element);
   }
   void CompleteLink() override {}
   void CompleteLayout() override {

@@ -12,8 +12,10 @@ class VekIDrwLeader : public virtual VekBaseUnknown {
   virtual HRESULT SetPoint(int index, double x, double y) = 0;
   virtual HRESULT GetPoints(VekListVal<VekMathPoint2D>& points) = 0;
   virtual HRESULT SetHeadType(int type) = 0;
+  // 0 also when the last update of the view did not find the edge any more.
   virtual int IsAnchored() = 0;
-  // The tip belongs to the element from now on.
+  // The tip belongs to the element from now on. On an edge that was generated from the model it comes to lie
+  // at the nearest place, and text and leader go with that edge through every update.
   virtual HRESULT AttachToSingleCurve(VekBaseUnknown* element) = 0;
   virtual HRESULT AttachTo(VekBaseUnknown* element) = 0;
   virtual void CompleteLink() = 0;

@@ -1,0 +1,104 @@
+#include "platform/annotation/tied_leaders.h"
+
+#include "platform/annotation/measured_edges.h"
+#include "platform/annotation/texts.h"
+#include "platform/drafting/broken_view.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
+#include "platform/sketch/curves.h"
+
+namespace vek {
+
+static constexpr char kTie[] = "TiedEdge";
+static constexpr char kPlace[] = "TiedEdgeEnds";  // where they were last: x, y, x, y
+static constexpr char kIsLost[] = "TiedEdgeIsLost";
+
+// ---- The tip ----
+
+static int GetTipIndex(VekIDrwLeader& leader) {
+  VekListVal<VekMathPoint2D> points;
+  leader.GetPoints(points);
+  return points.Size() - 1;
+}
+
+static VekMathPoint2D GetTip(const VekIDrwLeader_var& leader) {
+  double x = 0, y = 0;
+  leader->GetPoint(GetTipIndex(*leader), x, y);
+  return {x, y};
+}
+
+// The point itself when the curve can't tell.
+static VekMathPoint2D FindNearestPoint(const IDMCurve2D_var& curve, const VekMathPoint2D& point) {
+  const double wanted[] = {point.GetX(), point.GetY()};
+  double at = 0, low = 0, high = 0, distance = 0, found[2];
+  if (FAILED(curve->ProjectPoints(1, wanted, nullptr, &distance, &at, nullptr)) ||
+      FAILED(curve->GetParamRange(&low, &high)))
+    return point;
+  at = std::clamp(at, std::min(low, high), std::max(low, high));
+  return SUCCEEDED(curve->EvalPoints(1, &at, found)) ? VekMathPoint2D(found[0], found[1]) : point;
+}
+
+static void Keep(const VekIDrwLeader_var& leader, const VekMeasure& edge, const VekMathPoint2D& tip) {
+  const VekMathPoint2D place = FindNearestPoint(edge.curve, tip);
+  VekFields(leader).SetDoubles(kPlace, {edge.from.GetX(), edge.from.GetY(), edge.to.GetX(), edge.to.GetY()});
+  leader->SetPoint(GetTipIndex(*leader), place.GetX(), place.GetY());
+}
+
+HRESULT TieLeader(const VekIView_var& view, const VekISpecObject_var& leader, const VekIDrawItem_var& edge) {
+  const std::optional<VekMeasure> measure = VekMeasureCurve(edge, VekMeasureKind::kExtent);
+  if (!measure) return E_FAIL;
+  UntieLeader(leader);
+  if (!VekFields(leader).Has(kTie)) leader->AddAttribute(kTie, VekComponentAttribute);
+  const HRESULT rc = VekTieToEdge(view, leader, kTie, edge);
+  if (SUCCEEDED(rc)) Keep(leader, *measure, GetTip(leader));
+  return rc;
+}
+
+void UntieLeader(const VekISpecObject_var& leader) {
+  const VekFields fields(leader);
+  for (const char* attribute : {kTie, kPlace, kIsLost})
+    if (fields.IsSet(attribute)) fields.Unset(attribute);
+}
+
+bool IsTiedToEdge(const VekISpecObject_var& leader) {
+  const VekFields fields(leader);
+  return fields.IsSet(kTie) && !fields.GetBoolean(kIsLost);
+}
+
+// ---- After an update ----
+
+// As the edge was moved, turned and stretched.
+static VekMathPoint2D MoveAlong(const VekMathPoint2D& point, const VekMeasure& last, const VekMeasure& now) {
+  const VekMathVector2D before = last.to - last.from, after = now.to - now.from, way = point - last.from;
+  const double along = (way * before) / before.SquareNorm(), aside = (before ^ way) / before.SquareNorm();
+  return now.from + after * along + VekMathVector2D(-after.GetY(), after.GetX()) * aside;
+}
+
+static void FollowEdge(VekMeasuredEdges& edges, const VekIDrwLeader_var& leader, VekIDrwAnnotation* text) {
+  const VekFields fields(leader);
+  const VekRawColldouble ends = fields.GetDoubles(kPlace);
+  if (!fields.IsSet(kTie) || ends.Size() != 4) return;
+  const VekMeasure last = {{ends[1], ends[2]}, {ends[3], ends[4]}};
+  const std::optional<VekMeasure> now = edges.Measure(fields.GetFeature(kTie), last, VekMeasureKind::kExtent);
+  if (fields.GetBoolean(kIsLost) != !now) fields.SetBoolean(kIsLost, !now);
+  constexpr double kSame = 1e-6;
+  if (!now || now->from.DistanceTo(last.from) + now->to.DistanceTo(last.to) < kSame) return;
+  const VekMathPoint2D tip = GetTip(leader);
+  Keep(leader, *now, MoveAlong(tip, last, *now));
+  // The text keeps its place beside what it is about.
+  const VekMathVector2D way = GetTip(leader) - tip;
+  double x = 0, y = 0;
+  if (text && SUCCEEDED(text->GetPosition(x, y))) text->SetPosition(x + way.GetX(), y + way.GetY());
+}
+
+void FollowEdges(const VekIView_var& view) {
+  const VekReadBreaksOnce breaks(view);
+  VekMeasuredEdges edges(view);
+  VekListValVekBaseUnknown_var annotations;
+  view->ListElements(VekIDrwEltWithLeader::ClassId(), annotations);
+  for (const VekIDrwEltWithLeader_var annotation : annotations)
+    for (int i = 1; i <= annotation->GetLeaderCount(); ++i)
+      FollowEdge(edges, annotation->GetLeader(i), i == 1 ? VekIDrwAnnotation_var(annotation).Get() : nullptr);
+}
+
+}  // namespace vek

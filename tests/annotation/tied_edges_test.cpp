@@ -1,0 +1,107 @@
+// Texts and lengths that belong to generated edges, while the parts behind them change.
+#include <gtest/gtest.h>
+
+#include "platform/annotation/dimensions.h"
+#include "platform/annotation/texts.h"
+#include "platform/features/fields.h"
+#include "platform/products/assembly.h"
+#include "platform/sketch/curves.h"
+#include "tests/support/front_view.h"
+
+namespace {
+
+struct TiedEdges : testing::Test, FrontViewFixture {
+  // The drawn line or circle that passes here.
+  static VekIDrawItem_var FindEdge(const VekIDftView_var& view, double x, double y) {
+    for (const VekIDrawItem_var& edge : Get<VekIHlrView>(view)->GetDrawItemList()) {
+      const VekMathBox2D box = edge->Get2DBox();
+      const bool isLine = std::min(box.GetXMax() - box.GetXMin(), box.GetYMax() - box.GetYMin()) < 0.01;
+      const double point[] = {x, y};
+      double at = 0, distance = 1;
+      if (IDMCurve2D_var(edge)->ProjectPoints(1, point, nullptr, &distance, &at, nullptr) == S_OK &&
+          distance < 0.01 && (!isLine || (box.GetYMin() < y && y < box.GetYMax())))
+        return edge;
+    }
+    return nullptr;
+  }
+  static VekMathPoint2D TipOf(const VekIDrwLeader_var& leader) {
+    double x = 0, y = 0;
+    leader->GetPoint(1, x, y);
+    return {x, y};
+  }
+  VekIDrwText_var Write(const VekIDftView_var& view, double x, double y, VekBaseUnknown* edge) {
+    VekIDrwLeader_var leader;
+    VekIDrwText_var text =
+        VekIAnnBaseFactory_var(view)->CreateTextWithLeader(VekFilledArrow, x, y, "Note", leader.Receive());
+    EXPECT_EQ(leader->AttachTo(edge), S_OK);
+    return text;
+  }
+  static VekIDrwLeader_var LeaderOf(const VekIDrwText_var& text) {
+    return VekIDrwEltWithLeader_var(text)->GetLeader(1);
+  }
+  void PutBolt(const VekMathVector& way) const {
+    VekProductServices::SetPosition(assembly.firstBolt,
+                                    VekMathTransformation(VekMathVector(30, 30, 22) + way));
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+  }
+};
+
+// The shaft is 6 wide: after a longer way the outline on its other side lies nearer to where this one was.
+TEST_F(TiedEdges, TakeTextsAndLengthsAlong) {
+  const struct {
+    const char* name;
+    double x;
+    VekMathVector way;
+  } cases[] = {{"right outline to the right", 33, {7, 0, 0}},
+               {"right outline to the left", 33, {-7, 0, 0}},
+               {"left outline to the left", 27, {-7, 0, 0}},
+               {"left outline down", 27, {0, 0, -2}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    PutBolt({});
+    const VekIDrawItem_var edge = FindEdge(front, c.x, -1);
+    ASSERT_TRUE(edge);
+    const VekIDrwText_var text = Write(front, 40, -20, edge);
+    VekIDrwDimDimension_var length;
+    VekDimensionDefinition definition(VekDimLength);
+    definition.SetDimElement(0, edge, {});
+    ASSERT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, length), S_OK);
+    const VekMathPoint2D tip = TipOf(LeaderOf(text));
+    EXPECT_NEAR(tip.GetX(), c.x, 1e-4) << "the tip goes to the edge at once";
+
+    PutBolt(c.way);
+    const VekMathPoint2D now = TipOf(LeaderOf(text));
+    double x = 0, y = 0;
+    text->GetPosition(x, y);
+    EXPECT_NEAR(now.GetX(), c.x + c.way.GetX(), 1e-4);
+    EXPECT_NEAR(x, 40 + now.GetX() - tip.GetX(), 1e-4);
+    EXPECT_NEAR(y, -20 + now.GetY() - tip.GetY(), 1e-4);
+    EXPECT_NEAR(VekFields(length).GetDoubles("Points")[1], c.x + c.way.GetX(), 1e-4);
+  }
+}
+
+TEST_F(TiedEdges, AreMissedWhileTheyAreGone) {
+  const VekIDrwText_var text = Write(front, 40, -20, FindEdge(front, 33, -1));
+  const VekMathPoint2D tip = TipOf(LeaderOf(text));
+  VekVisPropertiesValues hidden;
+  hidden.SetShowAttr(VekHidden);
+  for (const bool isGone : {true, false}) {
+    VekProductServices::SetLooks(assembly.firstBolt, isGone ? hidden : VekVisPropertiesValues());
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+    EXPECT_EQ(LeaderOf(text)->IsAnchored(), !isGone);
+    EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo(tip), 0, 1e-4);
+  }
+}
+
+TEST_F(TiedEdges, MayBeRound) {
+  const VekIDftView_var top = NewView(100, 100, {});
+  const VekIDrawItem_var boss = FindEdge(top, 104, 50);
+  ASSERT_TRUE(boss);
+  const VekIDrwText_var text = Write(top, 150, 50, boss);
+  EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo({104, 50}), 0, 1e-4);
+  VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(25, 23, 12)));
+  Get<VekIDftGenViewUpdate>(top)->UpdateView(0);
+  EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo({109, 53}), 0, 1e-4);
+}
+
+}  // namespace
