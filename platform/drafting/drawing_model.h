@@ -8,7 +8,8 @@
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
 
-// A new drawing document with one sheet, which has its main and its background view.
+// A new drawing document with one sheet, which has its main and its background view. Hold it as long as you
+// work with anything in it.
 VekDocument_var VekCreateDrawing(const VekUnicodeString& name = "Drawing");
 VekIDrawing_var VekGetDrawing(VekDocument* document);
 

@@ -134,7 +134,8 @@ class VekIDrawItem : public virtual VekBaseUnknown {
   virtual HRESULT Get3DFeature(VekIDftLinkableObject** feature, unsigned char load) = 0;
   virtual HRESULT Get3DFeature(VekISpecObject** feature, unsigned char load) = 0;
   virtual HRESULT Set3DFeature(VekIDftLinkableObject* feature) = 0;
-  // S_FALSE when a stronger owner has spoken. Raster items take whatever comes last.
+  // S_FALSE when a stronger owner has spoken. Raster items take whatever comes last. All of it lasts until
+  // the next update: what a user changes goes through VekIVisProperties.
   virtual HRESULT SetColor(VekLookOwner owner, unsigned red, unsigned green, unsigned blue) = 0;
   virtual HRESULT SetLineType(VekLookOwner owner, unsigned lineType) = 0;
   virtual HRESULT SetWidth(VekLookOwner owner, unsigned thickness) = 0;

@@ -1,4 +1,5 @@
 // What the model tells of a cylinder or cone, also of a free surface that is one, in the space of a view.
+// Inside this service only.
 #pragma once
 
 #include <array>

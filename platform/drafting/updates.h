@@ -21,7 +21,8 @@ VEK_HANDLES(VekIDftGenUpdateDetection);
 class VekIDrwUpdateObservable : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwUpdateObservable)
   virtual bool IsDrwUpToDate() = 0;
-  // Objects to be marked when this one changes, and listeners to be told.
+  // Objects to be marked when this one changes, and listeners to be told. They are kept, and nobody marks or
+  // tells them yet: ask `VekIDftGenViewUpdate::IsViewUpToDate`.
   virtual HRESULT AddUpdateImpact(VekBaseUnknown* object) = 0;
   virtual HRESULT RemoveUpdateImpact(VekBaseUnknown* object) = 0;
   virtual HRESULT AddApplicativeUpdateListener(VekBaseUnknown* listener) = 0;

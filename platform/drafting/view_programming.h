@@ -15,12 +15,20 @@ VEK_HANDLES(VekIPrdObject);
 VEK_HANDLES(VekIView);
 VEK_HANDLES(VekOmbObjectInContext);
 
-// On a sheet. Positions are millimetres on the sheet; `style` is the name of the new view's style, empty for
-// none; `properties` may be null. Sources are objects from which a link can be made. The mask tells what the
-// new view takes over from its reference view: 1 style, 2 graphic changes, 4 settings, 8 breaks, 16
-// breakouts, 32 3D box. Coordinates in a view count from the origin of the model or, with axis system, from
-// that of its plane. What is drawn has single precision: of a model far from its own origin it wants one
-// nearby.
+// Answered by every sheet. Each call answers an error code, and no view, when there is nothing to make it of.
+//
+// - Sources are links: `VekDfsLinksToolbox::BuildDftLink` makes one of a product. The product itself is none.
+// - The position is that of the middle of what the view shows, in millimetres on the sheet. A projection or
+//   section comes to stand there in line with its reference view.
+// - Planes and directions are those of the model. The plane tells what leads to the right and upwards on the
+//   sheet, `direction` where one looks.
+// - Points lie in the reference view. Coordinates in a view count from the origin of the model or, with axis
+//   system, from that of its plane. What is drawn has single precision: of a model far from its own origin it
+//   wants one nearby.
+// - `style` is the name of the new view's style, empty for none; `properties` may be null.
+// - Without `updateNow` the view is empty until somebody updates it.
+// - The mask tells what the new view takes over from its reference view: 1 style, 2 graphic changes, 4
+//   settings, 8 breaks, 16 breakouts, 32 3D box.
 class VekIDftGenViewFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewFactory)
   virtual HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
@@ -52,7 +60,8 @@ class VekIDftGenViewFactory : public virtual VekBaseUnknown {
                                        const VekUnicodeString& style, unsigned char updateNow,
                                        VekDftGenViewProperties* properties,
                                        const VekMathPoint2D* calloutCenter, int mask) = 0;
-  // Kind 0 to 3; two points at least.
+  // Kind 0 shows what is cut and what lies behind it, 1 only what is cut. 2 and 3 do the same, and lay the
+  // pieces of an angled profile side by side, each as long as it is. Two points at least.
   virtual HRESULT CreateSectionView(double x, double y, int kind, const VekListVal<VekMathPoint2D>& profile,
                                     const VekMathVector& direction, VekIDftView* reference,
                                     VekIDftView** view, const VekUnicodeString& style,
@@ -197,7 +206,8 @@ VEK_HANDLES(VekIDftGenViewModification);
 // ---- Updates ----
 
 // Mode 2 computes a simplified view, 1 starts the graphic properties anew where the view was not up to date,
-// 0 only updates. Both answer 0, or 1 when the view may not be updated.
+// 0 only updates. Both answer 0, or 1 when the view may not be updated. What could not be shown is told by
+// `VekIHlrView::GetPossibleGenerationErrors`: a view that misses its model is empty, and answers 0 too.
 class VekIDftGenViewUpdate : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewUpdate)
   virtual int RunUpdate(int mode) = 0;

@@ -34,7 +34,8 @@ class VekIView : public virtual VekBaseUnknown {
   // Makes the operator's callout, or refreshes the one that exists.
   virtual HRESULT CreateCallout(const VekISpecObject_var& viewOperator, int = 1) = 0;
 
-  // Elements that answer the interface, in the order of their creation; VekBaseUnknown lists all.
+  // Elements that answer the interface, in the order of their creation; VekBaseUnknown lists all. What is
+  // generated from the model is not among them: `VekIHlrView::GetDrawItemList` lists that.
   virtual HRESULT ListElements(const IID& iid, VekListValVekBaseUnknown_var& elements) = 0;
   virtual VekIDrwDressUpContainer_var GetElementContainer() = 0;
   virtual HRESULT GetElements(Features& dimensions, Features& texts, Features& symbols, Features& others) = 0;
@@ -64,7 +65,9 @@ VEK_HANDLES(VekIView);
 // The same view as clients see it. Position, scale and angle are those of its make-up.
 class VekIDftView : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftView)
-  // Asks the view's generative-view feature for any interface; fails for a view without generation.
+  // Asks the view's generative-view feature for any interface: VekIHlrView for what was generated,
+  // VekIDftGenViewUpdate, VekIDftGenViewModification … Fails for a view without generation, as are the first
+  // two of each sheet.
   virtual HRESULT GetGenView(const IID& iid, void** out) = 0;
   virtual HRESULT GetSheet(const IID& iid, void** sheet) = 0;
   virtual HRESULT GetDrawing(const IID& iid, void** drawing) = 0;
@@ -76,6 +79,7 @@ class VekIDftView : public virtual VekBaseUnknown {
   virtual HRESULT SetAngle(double angle) = 0;
   // Positions the view relative to its reference view.
   virtual HRESULT SetReferenceView(VekIDftView* reference, int = 0, int = 0) = 0;
+  // As VekIView lists them.
   virtual HRESULT ListElements(const IID& iid, VekListValVekBaseUnknown_var& elements) = 0;
   // Its circles or lines bound what a clipped view or a detail shows; null for all others.
   virtual VekISketch_var GetClipping() = 0;

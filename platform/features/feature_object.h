@@ -1,4 +1,5 @@
 // The object behind every feature, plain or early. All data lies here; VekSpecObjectExt works on it.
+// Inside this service only.
 #pragma once
 
 #include <typeinfo>

@@ -1,4 +1,4 @@
-// External links: how they find their targets, and who hears of them.
+// External links: how they find their targets, and who hears of them. Inside this service only.
 #pragma once
 
 #include "platform/features/feature_object.h"

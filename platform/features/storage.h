@@ -1,4 +1,4 @@
-// The members of a feature container.
+// The members of a feature container. Inside this service only.
 #pragma once
 
 #include <unordered_map>

@@ -1,4 +1,4 @@
-// Feature types, flattened: with the attributes of their bases.
+// Feature types, flattened: with the attributes of their bases. Inside this service only.
 #pragma once
 
 #include "platform/features/services.h"

@@ -1,4 +1,4 @@
-// What a transaction keeps of the features that it changes.
+// What a transaction keeps of the features that it changes. Inside this service only.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,4 @@
-// What attributes and early fields hold.
+// What attributes and early fields hold. Inside this service only.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-// What clipping areas take away from a body, and the faces that close it again.
+// What clipping areas take away from a body, and the faces that close it again. Inside this service only.
 #pragma once
 
 #include <functional>

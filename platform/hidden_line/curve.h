@@ -1,5 +1,5 @@
 // Curves as plain numbers, cheap to evaluate, to move and to share between threads, and where they cross in
-// the view.
+// the view. Inside this service only.
 #pragma once
 
 #include <vector>

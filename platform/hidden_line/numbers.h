@@ -1,4 +1,4 @@
-// Vectors, frames and roots for the inner loops of the engine.
+// Vectors, frames and roots for the inner loops of the engine. Inside this service only.
 #pragma once
 
 #include <algorithm>

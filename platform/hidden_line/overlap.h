@@ -1,4 +1,4 @@
-// Stretches that lie on one another in the view.
+// Stretches that lie on one another in the view. Inside this service only.
 #pragma once
 
 #include <vector>

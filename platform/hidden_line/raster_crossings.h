@@ -1,4 +1,5 @@
 // Where lines end behind others. Cells tell that only roughly: the line that covers them tells it exactly.
+// Inside this service only.
 #pragma once
 
 #include "platform/hidden_line/raster_image.h"

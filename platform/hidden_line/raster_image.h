@@ -1,4 +1,5 @@
 // The cells of the raster engine, drawn tile by tile, and what of the lines is to be seen there.
+// Inside this service only.
 #pragma once
 
 #include <list>

@@ -1,4 +1,5 @@
 // What the raster engine draws: a representation as triangles and lines among the cells of its image.
+// Inside this service only.
 #pragma once
 
 #include <map>

@@ -1,4 +1,4 @@
-// The part of a surface that a face covers, in the surface's parameters.
+// The part of a surface that a face covers, in the surface's parameters. Inside this service only.
 #pragma once
 
 #include <vector>

@@ -1,5 +1,5 @@
 // Rows of equal parts mostly run along the line of sight: the first one hides the others, and has its lines
-// over theirs.
+// over theirs. Inside this service only.
 #pragma once
 
 #include <vector>

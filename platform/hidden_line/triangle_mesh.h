@@ -1,4 +1,4 @@
-// Triangles with their neighbours.
+// Triangles with their neighbours. Inside this service only.
 #pragma once
 
 #include <cstdint>

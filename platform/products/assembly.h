@@ -43,6 +43,11 @@ class VekProductServices {
 // Reads a STEP file: its products with their parts, names, colours and placements. What was left out or
 // mended is told in `remarks`, one sentence each. Throws a VekError that says what is wrong with the file
 // when no solid is to be had from it.
+//
+// Each part is a document of its own, and a saved product or drawing only names those that were saved before:
+// save the parts, then the product, then the drawings. The containers of the product's document list the
+// parts as their members that answer VekIPsiRepresentationReference; VekILinkableObject leads to the
+// document.
 VekDocument_var VekReadStep(const VekUnicodeString& path, std::vector<VekUnicodeString>* remarks = nullptr);
 // Throws a VekError when the file cannot be written.
 void VekWriteStep(VekIPrdObject* product, const VekUnicodeString& path);

@@ -58,7 +58,7 @@ VEK_HANDLES(VekIMovable);
 // Answered by product references.
 class VekIPLMProducts : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIPLMProducts)
-  // Appends the instances below that answer the interface, in order.
+  // Appends the product instances below that answer the interface, in order. Representations are none.
   virtual HRESULT ListChildren(const IID& iid, VekListValVekBaseUnknown_var& children) = 0;
 };
 VEK_HANDLES(VekIPLMProducts);

@@ -130,7 +130,8 @@ class VekHandle {
     return &object_;
   }
   // The same for calls that take an identifier: `object->QueryInterface(T::ClassId(), handle.ReceiveAny())`.
-  // They answer a T* as void*. The handle has it at once, also within the same expression.
+  // They answer a T* as void*, so the identifier must be that of this very T: nobody could tell another one.
+  // The handle has it at once, also within the same expression.
   void** ReceiveAny() { return reinterpret_cast<void**>(Receive()); }
   // Hands a reference out, also into a void**. E_NOINTERFACE when the handle is empty.
   template <class U>

@@ -5,6 +5,7 @@
 
 #include "platform/runtime/bytes.h"
 #include "platform/runtime/document_file.h"
+#include "platform/runtime/system.h"
 
 VEK_EXTENSION(VekContainer, VekStandalone, VekNull)
 VEK_ANSWERS(VekContainer, VekIContainer)
@@ -55,6 +56,7 @@ static std::string Canonical(const VekUnicodeString& path) {
 
 VekDocument::VekDocument(const char* type)
     : kind_(VekLateType::KindOf(type, MetaObject())), identifier_(NewIdentifier()) {
+  if (!VekHasResources()) VekThrow(new VekDocumentError("MissingResources"));
   OpenDocuments().push_back(this);
 }
 
@@ -119,7 +121,7 @@ static VekContainer_var MakeContainer(const std::string& kind) {
 VekDocument_var VekDocument::Open(const VekUnicodeString& path) {
   std::string canonical = Canonical(path);
   for (VekDocument* open : OpenDocuments())
-    if (open->path_ == canonical) return open;
+    if (open->path_ == canonical && !canonical.empty()) return open;
 
   std::vector<DocumentSection> sections = ReadDocumentFile(path.ToStdString());
   try {

@@ -158,6 +158,12 @@ static std::string Unescape(const std::string& text) {
   return out;
 }
 
+// Instead of all others.
+static VekUnicodeString TellMissingResources() {
+  VekUnicodeString text = "The library draws nothing without its resources, which are missing in ";
+  return text + VekGetResourceDirectory() + ". Install it anew, as a whole.";
+}
+
 static Messages ReadCatalog(const std::string& catalog) {
   Messages messages;
   if (catalog.find('/') != std::string::npos) return messages;  // a name, never a path
@@ -180,7 +186,7 @@ VekUnicodeString VekMsgCatalog::BuildMessage(const VekUnicodeString& catalog, co
   if (known == catalogs.end())
     known = catalogs.emplace(catalog.ToStdString(), ReadCatalog(catalog.ToStdString())).first;
   auto message = known->second.find(key.ToStdString());
-  if (message == known->second.end()) return defaultText;
+  if (message == known->second.end()) return VekHasResources() ? defaultText : TellMissingResources();
 
   // One pass from left to right: a parameter that itself holds "{1}" stays as it is.
   const std::string& text = message->second;

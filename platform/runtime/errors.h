@@ -19,7 +19,8 @@ enum VekErrorSeverity : int {
 // Base of all errors: number, message key with its catalog and parameters, severity, source position.
 //
 // Errors are C++ exceptions: `try { … } catch (const VekErrorPtr<VekError>& error) { …; throw; }`. A handler
-// of a base class catches its derived errors too.
+// of a base class catches its derived errors too. They are no std::exception, and a program that catches none
+// ends without a word.
 class VekError : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekError)
  public:

@@ -1,5 +1,6 @@
 #include "platform/runtime/system.h"
 
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -159,8 +160,23 @@ HRESULT VekCreateDirectory(const VekUnicodeString& path) {
   return errno == EEXIST && std::filesystem::is_directory(path.ToStdString(), error) ? S_OK : E_FAIL;
 }
 
+// Looked up while the library is loaded: its path may count from the folder that the program started in.
+static const std::string kResources = [] {
+  Dl_info library{};
+  dladdr(reinterpret_cast<void*>(&VekGetResourceDirectory), &library);
+  std::error_code error;
+  const std::filesystem::path file = std::filesystem::canonical(library.dli_fname, error);
+  return (file.parent_path().parent_path() / "share/plendor/").string();
+}();
+
 VekUnicodeString VekGetResourceDirectory() {
-  return PLENDOR_RESOURCES "/";
+  return kResources;
+}
+
+bool VekHasResources() {
+  std::error_code error;
+  return std::filesystem::exists(kResources + "messages", error) &&
+         std::filesystem::exists(kResources + "standards", error);
 }
 
 HRESULT VekOmxTextStream::Open(const VekUnicodeString& path) {

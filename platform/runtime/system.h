@@ -87,8 +87,10 @@ class VekDrwTimer {
 VekUnicodeString VekGetTempDirectory();
 // For the user alone; also succeeds when it is there already.
 HRESULT VekCreateDirectory(const VekUnicodeString& path);
-// Ends with "/".
+// Message texts and styles: "share/plendor/" beside the folder of the library. Ends with "/".
 VekUnicodeString VekGetResourceDirectory();
+// Without them no document can be made or opened, since it would be drawn wrongly.
+bool VekHasResources();
 // Loads nothing: null.
 inline void* VekGetFunctionAddress(const char* library, const char* function = nullptr) {
   return nullptr;

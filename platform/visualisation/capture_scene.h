@@ -1,4 +1,4 @@
-// What a capture draws: each body once, and every place where it stands.
+// What a capture draws: each body once, and every place where it stands. Inside this service only.
 #pragma once
 
 #include <deque>

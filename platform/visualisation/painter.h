@@ -1,5 +1,5 @@
 // What a printed sheet shows, in millimetres from its lower left corner, and the painter that finds it out.
-// The writers of SVG, PDF and PNG draw exactly this.
+// The writers of SVG, PDF and PNG draw exactly this. Inside this service only.
 #pragma once
 
 #include <string>

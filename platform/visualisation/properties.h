@@ -177,9 +177,13 @@ struct VekGraphicAttributeSet {
 void DecodeRGB(unsigned packed, int& red, int& green, int& blue, int& fourth);
 
 // Graphic properties of a displayed object. Property and geometry types are those of the enumerations above.
+//
+// Whoever changes a property announces it: `VekDibVisuEventsToolbox::DispatchModifyVisProperties` (events.h),
+// with the values that were set. Views remember what was announced of their generated items. All else is
+// shown until the next update, and then forgotten.
 class VekIVisProperties : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIVisProperties)
-  // Stores the values of this type that are set. Whoever calls it tells the object's model events.
+  // Stores the values of this type that are set. To be announced.
   virtual HRESULT SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType,
                                    unsigned = 0, int = 0) = 0;
   // 0 for a stored value; for an unset one what the standard gives: 0 or 1 with a value, below 0 without.
@@ -234,6 +238,7 @@ class VekIGraphicProperties : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIGraphicProperties);
 
+// What it sets is to be announced, as with VekIVisProperties.
 class VekILineicGraphicProperties : public virtual VekIGraphicProperties {
   VEK_DECLARE_INTERFACE(VekILineicGraphicProperties)
   virtual HRESULT SetColor(int red, int green, int blue) = 0;
@@ -279,7 +284,8 @@ class VekI2DSubstituteColor : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekI2DSubstituteColor);
 
-// Short cuts on an object's VekIVisProperties. They fail when the object has none.
+// Short cuts on an object's VekIVisProperties. They fail when the object has none. The show mode is announced
+// here, the layer by the caller.
 struct VekDftVisPropertiesToolbox {
   static HRESULT GetColor(VekBaseUnknown* object, int& red, int& green, int& blue);
   static HRESULT GetLineType(VekBaseUnknown* object, int& type);

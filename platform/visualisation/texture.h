@@ -1,4 +1,4 @@
-// Images of materials, laid on triangles.
+// Images of materials, laid on triangles. Inside this service only.
 #pragma once
 
 #include <vector>

@@ -1,0 +1,44 @@
+# What `cmake --install` brings: the libraries, their headers and resources, and the package that programs find with
+#   find_package(Plendor REQUIRED)
+#   target_link_libraries(program PRIVATE Plendor::plendor)
+
+# The headers below the current folder that programs can use: neither those that are "inside this service only", nor
+# those that need other libraries, nor those that include one of these.
+function(list_open_headers result root)
+  file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.h)
+  list(FILTER headers EXCLUDE REGEX /python/)  # a library of its own, for scripts of the program
+  set(closed "^// .*Inside this service|^#include <(pybind11/|.*[.]hxx>)")
+  set(count -1)
+  while(NOT count EQUAL 0)
+    set(count 0)
+    foreach(header IN LISTS headers)
+      file(STRINGS ${header} reason REGEX "${closed}" LIMIT_COUNT 1)
+      if(reason)
+        list(REMOVE_ITEM headers ${header})
+        file(RELATIVE_PATH name ${root} ${header})
+        string(APPEND closed "|^#include \"${name}\"")
+        math(EXPR count "${count} + 1")
+      endif()
+    endforeach()
+  endwhile()
+  set(${result} ${headers} PARENT_SCOPE)
+endfunction()
+
+# Headers that are included as seen from `root`.
+#   plendor_install(plendor ${PROJECT_SOURCE_DIR}/src startup/view_errors.h …)
+function(plendor_install layer root)
+  target_sources(${layer} PUBLIC FILE_SET HEADERS BASE_DIRS ${root} FILES ${ARGN})
+  target_compile_features(${layer} PUBLIC cxx_std_20)
+  # `all_verify_interface_header_sets` compiles each header alone.
+  set_target_properties(${layer} PROPERTIES VERIFY_INTERFACE_HEADER_SETS ON INSTALL_RPATH "$ORIGIN")
+  install(TARGETS ${layer} EXPORT Plendor LIBRARY DESTINATION lib FILE_SET HEADERS DESTINATION include/plendor
+    INCLUDES DESTINATION include/plendor)  # for older versions of CMake
+endfunction()
+
+install(EXPORT Plendor NAMESPACE Plendor:: FILE PlendorConfig.cmake DESTINATION lib/cmake/Plendor)
+install(FILES platform/features/draft_types.inc DESTINATION include/plendor/platform/features)
+
+# The library finds its resources from where it lies itself: in the build folder by a link.
+install(DIRECTORY resources/ DESTINATION share/plendor)
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/share)
+file(CREATE_LINK ${PROJECT_SOURCE_DIR}/resources ${CMAKE_BINARY_DIR}/share/plendor SYMBOLIC)
