@@ -1,6 +1,5 @@
 #include "host/derived_views.h"
 
-#include "host/marks.h"
 #include "host/refusal.h"
 #include "platform/drafting/generation_spec.h"
 
@@ -18,7 +17,6 @@ void AddAuxiliary(Drawing& drawing, const Angle& angle) {
   DrawnView& auxiliary = drawing.AddView(view, "Auxiliary view");
   auxiliary.parent = &front;
   auxiliary.direction = onSheet;
-  front.arrows.AddBox(GetRoomOfArrows({std::cos(onSheet), std::sin(onSheet)}));
 }
 
 void AddDetail(Drawing& drawing, const Spot& spot) {

@@ -51,10 +51,9 @@ VekMathBox2D GetPlaceOfDimensions(const DrawnView& view) {
 }
 
 VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline) {
-  constexpr double kInGap = 4;
   const VekMathBox2D place = GetPlaceOfDimensions(view);
   if (place.IsEmpty()) return {{0, 0}, {0, 0}};
   const VekMathVector2D low = place.GetLow() - outline.GetLow(), high = place.GetHigh() - outline.GetHigh();
-  return {{std::min(0.0, low.GetX() + kInGap), std::min(0.0, low.GetY() + kInGap)},
-          {std::max(0.0, high.GetX() - kInGap), std::max(0.0, high.GetY() - kInGap)}};
+  return {{std::min(0.0, low.GetX()), std::min(0.0, low.GetY())},
+          {std::max(0.0, high.GetX()), std::max(0.0, high.GetY())}};
 }

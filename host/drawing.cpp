@@ -41,6 +41,10 @@ bool Drawing::Make(const DrawingWork& work) {
   for (SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) GetMainView(place);
   LayOut();
   ClearOutlines();
+  if (MeasureSurroundings()) {
+    LayOut();
+    ClearOutlines();
+  }
   bool complete = true;
   for (DrawnView& view : views_)
     if (!view.isComputed) complete &= Update(view);
@@ -49,7 +53,7 @@ bool Drawing::Make(const DrawingWork& work) {
     MoveToPosition(view);
     AddTitle(view.view, FindTop(view));
   }
-  for (const DrawnView& view : views_) PlaceLetters(view.view);
+  PlaceLetters(sheet_);
   return complete;
 }
 
@@ -249,16 +253,79 @@ void Drawing::ClearOutlines() const {
     const DrawnView* parent = FindMarked(view);
     if (!parent) continue;
     VekIGenerSpec_var parameters = view.view;
-    const VekMathBox2D shown = GetShown(*parent);
     if (parameters->GetDetail()) {
       FollowParent(view);  // whose cutting line may be a longer one now
       continue;
     }
-    StandClearOf(shown, parameters->GetSection(), parent->view);
-    const VekMathBox2D outline =
-        Turn(*parent, parent->closed.IsEmpty() ? ListEnds(*parent) : ListCorners(shown), {});
-    StandBefore(*parent, outline, FindSpots(*parent, {}), parameters->GetProjection());
+    StandClearOf(GetShown(*parent), parameters->GetSection(), parent->view);
+    VekMathBox2D outline = GetUnbrokenOutline(*parent);
+    outline.AddBox(FindSpots(*parent, {}));
+    StandBefore(*parent, outline, parameters->GetProjection());
   }
+}
+
+// Turned as on the sheet, and as if the view had no breaks.
+VekMathBox2D Drawing::GetUnbrokenOutline(const DrawnView& view) const {
+  return Turn(view, view.closed.IsEmpty() ? ListEnds(view) : ListCorners(GetShown(view)), {});
+}
+
+// The point of one box that lies in it as a point does in the other one, or next to that.
+static VekMathPoint2D Transfer(const VekMathPoint2D& point, const VekMathBox2D& from,
+                               const VekMathBox2D& to) {
+  const auto along = [](double at, double low, double high, double newLow, double newHigh) {
+    return high > low ? newLow + (std::clamp(at, low, high) - low) / (high - low) * (newHigh - newLow)
+                      : newLow;
+  };
+  return {along(point.GetX(), from.GetXMin(), from.GetXMax(), to.GetXMin(), to.GetXMax()),
+          along(point.GetY(), from.GetYMin(), from.GetYMax(), to.GetYMin(), to.GetYMax())};
+}
+
+// What belongs to a mark keeps its distance from the next point of the outline.
+std::vector<SheetView::Surrounding> Drawing::ListMarks(const DrawnView& view) const {
+  const VekMathBox2D outline = GetUnbrokenOutline(view);
+  const double scale = VekGetScaleOnPaper(view.view);
+  const VekMathPoint2D origin;
+  std::vector<SheetView::Surrounding> marks;
+  for (const VekISpecObject_var& mark : VekIView_var(view.view)->GetCallouts())
+    for (const std::vector<VekMathPoint2D>& part : ListPartsOfMark(mark)) {
+      const VekMathBox2D box = Turn(view, part, {});
+      const VekMathPoint2D middle = box.GetLow() + (box.GetHigh() - box.GetLow()) / 2,
+                           nearest = Transfer(middle, outline, outline),
+                           anchor = Transfer(middle, outline, view.extent);
+      marks.push_back(
+          {{anchor, anchor},
+           {origin + (box.GetLow() - nearest) * scale, origin + (box.GetHigh() - nearest) * scale}});
+    }
+  return marks;
+}
+
+// Over the middle of the view, and over the marks there.
+static SheetView::Surrounding FindRoomOfTitle(const DrawnView& view) {
+  const VekMathBox2D& extent = view.extent;
+  const VekMathPoint2D top((extent.GetXMin() + extent.GetXMax()) / 2, extent.GetYMax()), origin;
+  const double scale = VekGetScaleOnPaper(view.view);
+  double low = 0;
+  const auto keepAbove = [&](const VekMathPoint2D& lowest, const VekMathPoint2D& highest) {
+    if (lowest.GetX() < kHalfTitle && highest.GetX() > -kHalfTitle) low = std::max(low, highest.GetY());
+  };
+  for (const auto& [part, reach] : view.surroundings) {
+    const VekMathVector2D fromTop = (part.GetLow() - top) * scale;
+    keepAbove(reach.GetLow() + fromTop, reach.GetHigh() + fromTop);
+  }
+  if (!view.spots.IsEmpty())
+    keepAbove(origin + (view.spots.GetLow() - top) * scale, origin + (view.spots.GetHigh() - top) * scale);
+  return {{top, top}, {{-kHalfTitle, low}, {kHalfTitle, low + kRoomOfTitle}}};
+}
+
+// True when there is anything around the views.
+bool Drawing::MeasureSurroundings() {
+  bool found = false;
+  for (DrawnView& view : views_) {
+    view.surroundings = ListMarks(view);
+    if (FindMarked(view)) view.surroundings.push_back(FindRoomOfTitle(view));
+    found |= !view.surroundings.empty();
+  }
+  return found;
 }
 
 const DrawnView* Drawing::FindMarked(const DrawnView& view) const {
@@ -293,7 +360,8 @@ void Drawing::AddDimensions() {
   for (const DrawnView& view : views_) MoveToPosition(view);
   VekIGenDimSheet_var(sheet_)->GenerateDimensions();
   const double scale = VekFields(sheet_).GetDouble("Scale", 1);
-  for (DrawnView& view : views_) view.arrows.AddBox(GetRoomOfDimensions(view, GetOutline(view, scale)));
+  for (DrawnView& view : views_)
+    view.surroundings.push_back({view.extent, GetRoomOfDimensions(view, GetOutline(view, scale))});
   LayOut();
   for (const DrawnView& view : views_) VekLayOutDimensions(VekIView_var(view.view));
 }
@@ -311,7 +379,6 @@ void Drawing::MoveToPosition(const DrawnView& view) const {
 
 // The box of an unfolded cut reaches higher than the model does.
 VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
-  constexpr double kHalfTitle = 10;
   const VekDftGenCoordConvertor convertor(view.view);
   VekMathBox2D model;
   for (int corner = 0; corner < 8; ++corner) {

@@ -89,6 +89,9 @@ class Drawing {
   std::vector<VekMathPoint2D> ListEnds(const DrawnView& view) const;
   // Of views by the marks in them.
   void ClearOutlines() const;
+  VekMathBox2D GetUnbrokenOutline(const DrawnView& view) const;
+  std::vector<SheetView::Surrounding> ListMarks(const DrawnView& view) const;
+  bool MeasureSurroundings();
   // The view in which a derived one is marked, or null.
   const DrawnView* FindMarked(const DrawnView& view) const;
   std::vector<Spot> ListSpots(const DrawnView& view) const;

@@ -1,8 +1,12 @@
 #include "host/marks.h"
 
+#include <memory>
+
+#include "interfaces/callout_profile.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/letter_room.h"
@@ -63,19 +67,6 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& feature,
 // On paper. An arrow is 10 long.
 constexpr double kBetweenArrows = 20, kBeforeOutline = 12, kLevel = 1e-6;
 
-VekMathBox2D GetRoomOfArrows(const VekMathVector2D& sight) {
-  constexpr double kArrow = 10, kLetter = 6, kUsualRoom = 14;
-  // Arrows on one level with the middle of the view have their letters beside them, and not behind.
-  auto reach = [](double along, double across) {
-    const double tail = (kBeforeOutline + kArrow) * std::abs(along) + kBetweenArrows / 2 * std::abs(across);
-    return std::abs(along) > kLevel ? std::max(0.0, tail + kLetter * std::abs(across) - kUsualRoom) : 0;
-  };
-  const double x = reach(sight.GetX(), sight.GetY()), y = reach(sight.GetY(), sight.GetX());
-  VekMathBox2D room({0, 0}, {0, 0});
-  room.AddPoint({sight.GetX() > 0 ? -x : x, sight.GetY() > 0 ? -y : y});
-  return room;
-}
-
 // Of the box as one sees it: a corner, or a place on a side, next to the middle.
 static VekMathPoint2D GetNearSide(const VekMathBox2D& box, const VekMathPoint2D& middle,
                                   const VekMathVector2D& sight) {
@@ -103,8 +94,55 @@ static VekMathVector2D Rotate(const VekMathVector2D& vector, double angle) {
   return {vector.GetX() * cosine - vector.GetY() * sine, vector.GetX() * sine + vector.GetY() * cosine};
 }
 
-void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekMathBox2D& spots,
-                 const VekISpecObject_var& feature) {
+std::vector<std::vector<VekMathPoint2D>> ListPartsOfMark(const VekISpecObject_var& mark) {
+  std::vector<std::vector<VekMathPoint2D>> parts;
+  VekDrwProfileCallout* profile = VekFindProfileCallout(mark);
+  if (!profile) return parts;
+  const double scale = VekGetScaleOnPaper(mark);
+  const bool isAttached = profile->GetArrowsAttachement();
+  for (const auto& [arrow, text] : {std::pair(profile->GetStartArrow(), profile->GetText1()),
+                                    {profile->GetEndArrow(), profile->GetText2()}}) {
+    if (!arrow) continue;
+    if (parts.empty() || VekIDrwSectionCallout_var(mark)) parts.emplace_back();
+    std::vector<VekMathPoint2D>& part = parts.back();
+    const VekMathVector2D sight = Rotate({1, 0}, arrow->GetAngle() * VekPI / 180),
+                          corner = Rotate(sight, VekPI / 2) * (profile->GetCornerLength() / 2 / scale);
+    const VekMathPoint2D onProfile = FindEndOnProfile(*arrow, isAttached);
+    part.insert(part.end(), {onProfile - corner, onProfile + corner,
+                             onProfile + sight * ((isAttached ? -1 : 1) * arrow->GetLength() / scale)});
+    const VekIDrwText_var letter = text;
+    VekMathPoint2D corners[4];
+    if (letter && SUCCEEDED(letter->GetBoundingBox(corners)))
+      part.insert(part.end(), std::begin(corners), std::end(corners));
+  }
+  return parts;
+}
+
+// Away from the marks that stand there already.
+static VekMathPoint2D KeepOffMarks(VekMathPoint2D center, const VekMathVector2D& sight, double scale,
+                                   const VekIView_var& parent, const VekISpecObject_var& feature) {
+  constexpr double kLetter = 8, kArrow = 10, kApart = 4;
+  const VekMathVector2D along = Rotate(sight, VekPI / 2);
+  const VekMathBox2D own({-kArrow - kApart, -kBetweenArrows / 2 - kLetter},
+                         {kApart, kBetweenArrows / 2 + kLetter});
+  std::vector<std::vector<VekMathPoint2D>> others;
+  for (const VekIDrwCallout_var mark : parent->GetCallouts()) {
+    if (mark->GetFeature() == feature) break;
+    for (const std::vector<VekMathPoint2D>& part : ListPartsOfMark(mark)) others.push_back(part);
+  }
+  for (std::size_t clear = 0, i = 0; clear < others.size(); i = (i + 1) % others.size()) {
+    VekMathBox2D other;  // as one sees it from here
+    for (const VekMathPoint2D& end : others[i])
+      other.AddPoint({(end - center) * sight * scale, (end - center) * along * scale});
+    ++clear;
+    if (other.IsEmpty() || !own.Intersects(other)) continue;
+    center = center - sight * ((own.GetXMax() - other.GetXMin() + kLevel) / scale);
+    clear = 0;
+  }
+  return center;
+}
+
+void StandBefore(const DrawnView& parent, const VekMathBox2D& outline, const VekISpecObject_var& feature) {
   VekIProjection_var projection = feature;
   VekISketch_var sketch = projection ? projection->GetSketch() : VekISketch_var();
   VekListValVekI2DWFGeometry_var lines;
@@ -118,12 +156,11 @@ void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekMa
   const double scale = VekGetScaleOnPaper(parent.view);
   double angle = 0;
   parent.view->GetAngle(angle);
-  VekMathBox2D marked = shown;
-  if (!spots.IsEmpty()) marked.AddBox(spots);
   const VekMathPoint2D origin,
-      middle = FindMiddleOfArrows(parent, shown, scale),
-      side = GetNearSide(marked, middle, Rotate(sight, angle)),
-      center = origin + Rotate(side - origin, -angle) - sight * (kBeforeOutline / scale);
+      middle = FindMiddleOfArrows(parent, outline, scale),
+      side = GetNearSide(outline, middle, Rotate(sight, angle)),
+      before = origin + Rotate(side - origin, -angle) - sight * (kBeforeOutline / scale),
+      center = KeepOffMarks(before, sight, scale, VekIView_var(parent.view), feature);
   double ends[2][2];
   VekI2DLine_var line = lines[1];
   line->GetEndPoints(ends[0], ends[1]);
@@ -150,8 +187,65 @@ static void Write(VekIDrwText& title, const VekIGenerSpec_var& parameters, VekIC
   parts->InsertParameter(letter, "");
 }
 
-void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top) {
-  constexpr double kLetters = 5, kGap = 6;
+// Each as the view shows it.
+static VekMathBox2D PutOnSheet(const VekIDftView_var& view, const std::vector<VekMathPoint2D>& ends) {
+  const VekDftGenCoordConvertor convertor(view);
+  VekMathBox2D onSheet;
+  for (const VekMathPoint2D& end : ends) {
+    double x = 0, y = 0;
+    convertor.ViewToSheet(end.GetX(), end.GetY(), x, y);
+    onSheet.AddPoint({x, y});
+  }
+  return onSheet;
+}
+static std::vector<VekMathBox2D> ListMarksOnSheet(const VekIDftView_var& view) {
+  std::vector<VekMathBox2D> boxes;
+  for (const VekISpecObject_var& mark : VekIView_var(view)->GetCallouts())
+    for (std::vector<VekMathPoint2D>& part : ListPartsOfMark(mark)) {
+      for (VekMathPoint2D& end : part) GetPointInBrokenView(view, VekMathPoint2D(end), end);
+      boxes.push_back(PutOnSheet(view, part));
+    }
+  return boxes;
+}
+
+// Between a view and arrows above it, the title would seem to be theirs.
+static double FindTopOfMarks(const VekIDftView_var& view, const VekMathPoint2D& top) {
+  double highest = top.GetY();
+  for (const VekMathBox2D& marked : ListMarksOnSheet(view))
+    if (marked.GetXMin() < top.GetX() + kHalfTitle && marked.GetXMax() > top.GetX() - kHalfTitle)
+      highest = std::max(highest, marked.GetYMax());
+  return highest;
+}
+
+// Center lines reach beyond what they belong to. The letters of marks are placed later.
+static void KeepOffLines(const VekIDftView_var& view, const VekIDrwText_var& title) {
+  constexpr double kFarthest = 12, kStep = 1, kRoom = 0.5;
+  const double scale = VekGetScaleOnPaper(view);
+  std::unordered_set<VekBaseUnknown*> leftOut{title->GetImpl(0)};
+  for (const VekIDrwCallout_var mark : VekIView_var(view)->GetCallouts())
+    for (const VekISpecObject_var& letter : {mark->GetText1(), mark->GetText2()})
+      if (letter) leftOut.insert(letter->GetImpl(0));
+  VekMathPoint2D corners[4];
+  if (FAILED(title->GetBoundingBox(corners))) return;
+  VekMathBox2D box, area;
+  for (const VekMathPoint2D& corner : corners) box.AddPoint(corner);
+  area = box;
+  area.Inflate(kFarthest / scale);
+  box.Inflate(kRoom / scale);
+  const VekDrawnLines drawn(view, area, leftOut);
+  double angle = 0, x = 0, y = 0;
+  view->GetAngle(angle);
+  title->GetPosition(x, y);
+  for (double way = 0; way < kFarthest; way += kStep) {
+    const VekMathVector2D up = Rotate({0, way / scale}, -angle);
+    if (!drawn.IsFree({box.GetLow() + up, box.GetHigh() + up})) continue;
+    if (way > 0) title->SetPosition(x + up.GetX(), y + up.GetY());
+    return;
+  }
+}
+
+void AddTitle(const VekIDftView_var& view, VekMathPoint2D top) {
+  constexpr double kLetters = 5, kGap = kRoomOfTitle - kLetters;
   constexpr int kMiddleBelow = 6;
   VekUnicodeString prefix, letter, suffix, formula, name;
   if (FAILED(VekDbiViewToolbox::GetViewNameValues(view, prefix, letter, suffix, formula, name)) ||
@@ -159,6 +253,7 @@ void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top) {
     return;
   VekMathPoint2D place;
   double angle = 0;
+  top.SetY(FindTopOfMarks(view, top));
   VekDftGenCoordConvertor(view).SheetToView(top + VekMathVector2D(0, kGap), place);
   view->GetAngle(angle);
   VekIDrwText_var title = VekIDrwAnnotationFactory_var(view)->CreateText(place.GetX(), place.GetY(), "");
@@ -166,25 +261,66 @@ void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top) {
   title->SetAnchorPoint(kMiddleBelow);
   VekIDrwAnnotation_var(title)->SetAngle(-angle * 180 / VekPI);
   Write(*title, view, VekIView_var(view)->GetViewName()->GetParameter("Ident"));
+  KeepOffLines(view, title);
 }
 
 // ---- Letters ----
 
-void PlaceLetters(const VekIView_var& parent) {
-  const VekListValVekISpecObject_var callouts = parent->GetCallouts();
+// Upright, those of details on their frames. Nothing can stay there: from the frame it goes to the nearest
+// place.
+static void PutBackLetters(const VekIDftView_var& view) {
+  const VekListValVekISpecObject_var marks = VekIView_var(view)->GetCallouts();
   double angle = 0;
-  VekIDftView_var(parent)->GetAngle(angle);
-  for (const VekIDrwCallout_var callout : callouts)
-    for (const VekIDrwAnnotation_var letter : {callout->GetText1(), callout->GetText2()})
-      if (letter && angle != 0) letter->SetAngle(-angle * 180 / VekPI);  // upright on the sheet
-  for (const VekIDrwDetailCallout_var detail : callouts) {
+  view->GetAngle(angle);
+  for (const VekIDrwCallout_var mark : marks)
+    for (const VekIDrwAnnotation_var letter : {mark->GetText1(), mark->GetText2()})
+      if (letter && angle != 0) letter->SetAngle(-angle * 180 / VekPI);
+  for (const VekIDrwDetailCallout_var detail : marks) {
     VekIDrwEltWithLeader_var letter = detail ? detail->GetText1() : VekISpecObject_var();
     VekListVal<VekMathPoint2D> leader;
     if (!letter || !letter->GetLeaderCount()) continue;
     letter->GetLeader(1)->GetPoints(leader);
-    // Nothing can stay on the frame itself: from there it goes to the nearest place.
     const VekMathPoint2D& tip = leader[leader.Size()];
     VekIDrwText_var(letter)->SetPosition(tip.GetX(), tip.GetY());
   }
-  VekMakeRoomForLetters(parent, callouts);
+}
+
+// On the sheet: what the view shows of the model, its marks, and all that is written there.
+static std::vector<VekMathBox2D> ListTaken(const VekIDftView_var& view) {
+  std::vector<VekMathBox2D> taken = ListMarksOnSheet(view);
+  const VekIGenerSpec_var parameters = view;
+  const std::unique_ptr<VekDraftingBox2D> shown(parameters ? parameters->GetBox2D() : nullptr);
+  if (shown && !shown->IsEmpty())
+    taken.push_back(PutOnSheet(view, {shown->GetLow(),
+                                      {shown->GetXMin(), shown->GetYMax()},
+                                      shown->GetHigh(),
+                                      {shown->GetXMax(), shown->GetYMin()}}));
+  VekListValVekBaseUnknown_var texts;
+  VekIView_var(view)->ListElements(VekIDrwText::ClassId(), texts);
+  for (const VekIDrwText_var text : texts) {
+    VekMathPoint2D corners[4];
+    if (SUCCEEDED(text->GetBoundingBox(corners)))
+      taken.push_back(PutOnSheet(view, {std::begin(corners), std::end(corners)}));
+  }
+  return taken;
+}
+
+void PlaceLetters(const VekISheet_var& sheet) {
+  const VekSheetSize size = VekGetSheetSize(sheet);
+  std::vector<VekIDftView_var> views;
+  std::vector<std::vector<VekMathBox2D>> taken;
+  for (const VekIDftView_var view : sheet->GetViews()) {
+    PutBackLetters(view);
+    views.push_back(view);
+    taken.push_back(ListTaken(view));
+  }
+  for (std::size_t i = 0; i < views.size(); ++i) {
+    const VekIView_var view = views[i];
+    if (!view->GetCallouts().Size()) continue;
+    VekRoomOnSheet room{GetRoomOnSheet(size.width, size.height), {}};
+    for (std::size_t other = 0; other < views.size(); ++other)
+      if (other != i) room.taken.insert(room.taken.end(), taken[other].begin(), taken[other].end());
+    VekMakeRoomForLetters(view, view->GetCallouts(), &room);
+    taken[i] = ListTaken(views[i]);
+  }
 }

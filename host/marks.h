@@ -9,18 +9,20 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& section,
                   const VekIDftView_var& parent);
 
 // The arrows of an auxiliary view stand before its parent view, and point the way in which one looks at it.
-// They would vanish in what a break leaves out. `shown` is turned around the origin of the view, as the view
-// is on the sheet, and so are the `spots` of details, which they leave room for a title.
-void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekMathBox2D& spots,
-                 const VekISpecObject_var& projection);
-// How much more room they need to each side of their view than others leave it, when one looks this way on
-// the sheet.
-VekMathBox2D GetRoomOfArrows(const VekMathVector2D& sight);
+// They would vanish in what a break leaves out. `outline` is what the view shows, turned around its origin as
+// the view is on the sheet.
+void StandBefore(const DrawnView& parent, const VekMathBox2D& outline, const VekISpecObject_var& projection);
 
-// "A-A", or "A (2:1)" for a detail, above a view that is marked in another one. `top` is the highest point of
-// what it shows, on the sheet.
-void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top);
+// What the mark of a section or an auxiliary view reaches to, with its letters: both ends of a cutting line,
+// or all of a line of sight. In the coordinates of its view, as if that had no breaks. Nothing for other
+// marks.
+std::vector<std::vector<VekMathPoint2D>> ListPartsOfMark(const VekISpecObject_var& mark);
 
-// Letters stand where the view, which must be up to date, shows nothing else: those of details next to their
-// frames.
-void PlaceLetters(const VekIView_var& parent);
+// "A-A", or "A (2:1)" for a detail, above a view that is marked in another one, and above the marks in it.
+// `top` is the highest point of what it shows, on the sheet.
+void AddTitle(const VekIDftView_var& view, VekMathPoint2D top);
+constexpr double kRoomOfTitle = 11, kHalfTitle = 12;
+
+// Letters stand where the sheet, whose views must be up to date, shows nothing else: those of details next to
+// their frames.
+void PlaceLetters(const VekISheet_var& sheet);

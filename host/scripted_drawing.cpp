@@ -64,6 +64,6 @@ bool ScriptedDrawing::Finish() {
     const std::unique_ptr<VekDraftingBox2D> shown(parameters ? parameters->GetBox2D() : nullptr);
     if (shown && !shown->IsEmpty()) AddTitle(view, FindTop(view, *shown));
   }
-  for (const VekIView_var view : sheet_->GetViews()) PlaceLetters(view);
+  PlaceLetters(sheet_);
   return isRight;
 }

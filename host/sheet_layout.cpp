@@ -4,13 +4,16 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <tuple>
+#include <utility>
 
 #include "host/refusal.h"
 
 namespace {
 
 constexpr double kLeft = 20, kMargin = 10, kTitleBlock = 25;
-constexpr double kLeastGap = 16;  // between and around the views: marks and letters stand there
+constexpr double kLeastGap = 16;  // between and around the views: letters of details stand there
+constexpr double kApart = 4;      // between what surrounds them
 constexpr double kRounding = 1e-6;
 
 struct Size {
@@ -35,9 +38,37 @@ VekMathBox2D GetCovered(const SheetView& view, double sheetScale) {
     covered.AddPoint({std::min(spots.GetXMin() + kNearer, spots.GetXMax()),
                       std::min(spots.GetYMin() + kNearer, spots.GetYMax())});
   }
-  return {covered.GetLow() + (view.arrows.GetLow() - VekMathPoint2D()),
-          covered.GetHigh() + (view.arrows.GetHigh() - VekMathPoint2D())};
+  return covered;
 }
+
+VekMathBox2D Widen(const VekMathBox2D& box, double x, double y) {
+  return {box.GetLow() - VekMathVector2D(x, y), box.GetHigh() + VekMathVector2D(x, y)};
+}
+VekMathBox2D Move(const VekMathBox2D& box, const VekMathVector2D& way) {
+  return box.IsEmpty() ? box : VekMathBox2D(box.GetLow() + way, box.GetHigh() + way);
+}
+bool Overlap(const VekMathBox2D& one, const VekMathBox2D& other) {
+  return one.GetXMin() < other.GetXMax() - kRounding && one.GetXMax() > other.GetXMin() + kRounding &&
+         one.GetYMin() < other.GetYMax() - kRounding && one.GetYMax() > other.GetYMin() + kRounding;
+}
+
+// What a view takes of the sheet.
+struct Claim {
+  VekMathBox2D cell;                  // it has half of the gap to each side; cells of others lie beside it
+  std::vector<VekMathBox2D> details;  // view and surroundings may share the gap with those of others
+  VekMathBox2D whole;                 // cell and details
+
+  // Moved by this way, a box would overlap one of the other claim that has to lie beside it. Null when none
+  // does.
+  using Conflict = std::pair<const VekMathBox2D*, const VekMathBox2D*>;
+  Conflict FindConflict(const Claim& other, const VekMathVector2D& way) const {
+    if (Overlap(Move(cell, way), other.cell)) return {&cell, &other.cell};
+    for (const VekMathBox2D& own : details)
+      for (const VekMathBox2D& its : other.details)
+        if (Overlap(Move(own, way), its)) return {&own, &its};
+    return {};
+  }
+};
 
 // All views at one scale, as close together as the gap allows. Where on the sheet this group stands is left
 // for last.
@@ -59,16 +90,35 @@ class Arrangement {
   }
 
  private:
-  // The part of the room that a group needs with a gap around it.
+  Claim GetClaim(const SheetView& view) const {
+    const VekMathBox2D covered = GetCovered(view, scale_);
+    Claim claim{Widen(covered, gap_.x / 2, gap_.y / 2), {Widen(covered, kApart / 2, kApart / 2)}, {}};
+    for (const auto& [part, reach] : view.surroundings) {
+      const VekMathBox2D placed = PlaceOnSheet(view, part, scale_);
+      claim.details.push_back(Widen({placed.GetLow() + (reach.GetLow() - VekMathPoint2D()),
+                                     placed.GetHigh() + (reach.GetHigh() - VekMathPoint2D())},
+                                    kApart / 2, kApart / 2));
+    }
+    claim.whole = claim.cell;
+    for (const VekMathBox2D& box : claim.details) claim.whole.AddBox(box);
+    return claim;
+  }
+  // The view keeps off the frame as from other views, its surroundings half as far.
+  VekMathBox2D GetOuterBox(const Claim& claim) const {
+    VekMathBox2D outer = Widen(claim.cell, gap_.x / 2, gap_.y / 2);
+    outer.AddBox(claim.whole);
+    return outer;
+  }
+  // The part of the room that a group needs.
   double GetFilling(const VekMathBox2D& group) const {
     const VekMathVector2D size = group.IsEmpty() ? VekMathVector2D() : group.GetHigh() - group.GetLow();
-    return std::max((size.GetX() + 2 * gap_.x) / room_.x, (size.GetY() + 2 * gap_.y) / room_.y);
+    return std::max(size.GetX() / room_.x, size.GetY() / room_.y);
   }
   void PutAt(const VekMathPoint2D& position, SheetView& view) {
     view.position = position;
     placed_.push_back(&view);
-    outlines_.push_back(GetCovered(view, scale_));
-    group_.AddBox(outlines_.back());
+    claims_.push_back(GetClaim(view));
+    group_.AddBox(GetOuterBox(claims_.back()));
   }
   void PlaceMainViews(const std::vector<SheetView*>& views);
   void Place(SheetView& view) {
@@ -79,87 +129,108 @@ class Arrangement {
   }
   VekMathPoint2D FindPlaceInLine(SheetView view) const;
   VekMathPoint2D FindRoom(SheetView view) const;
-  const VekMathBox2D* FindObstacle(const VekMathBox2D& outline) const;
+  Claim::Conflict FindConflict(const Claim& claim, const VekMathVector2D& way) const {
+    const VekMathBox2D whole = Move(claim.whole, way);
+    for (const Claim& other : claims_) {
+      if (!Overlap(whole, other.whole)) continue;
+      if (const Claim::Conflict conflict = claim.FindConflict(other, way); conflict.first) return conflict;
+    }
+    return {};
+  }
 
   double scale_;
   Size room_, gap_;
   std::vector<SheetView*> placed_;
-  std::vector<VekMathBox2D> outlines_;  // of the placed views
+  std::vector<Claim> claims_;  // of the placed views
   VekMathBox2D group_;
 };
 
 // Two columns and two rows, each as wide as its views need.
 void Arrangement::PlaceMainViews(const std::vector<SheetView*>& views) {
-  for (SheetView* view : views) view->position = {};
-  auto cover = [&](SheetPlace first, SheetPlace second) {
+  Claim claims[kMainPlaces];
+  for (SheetView* view : views) {
+    view->position = {};
+    if (view->place < kMainPlaces) claims[view->place] = GetClaim(*view);
+  }
+  const auto cover = [&](SheetPlace first, SheetPlace second) {
     VekMathBox2D box({0, 0}, {0, 0});
-    for (const SheetView* view : views)
-      if (view->place == first || view->place == second) box.AddBox(GetCovered(*view, scale_));
+    for (SheetPlace place : {first, second}) box.AddBox(claims[place].cell);
     return box;
   };
-  const double right =
-      cover(kFrontPlace, kTopPlace).GetXMax() + gap_.x - cover(kLeftPlace, kIsometricPlace).GetXMin();
-  const double below =
-      cover(kFrontPlace, kLeftPlace).GetYMin() - gap_.y - cover(kTopPlace, kIsometricPlace).GetYMax();
-  const VekMathPoint2D positions[] = {{0, 0}, {0, below}, {right, 0}, {right, below}};
+  double right = cover(kFrontPlace, kTopPlace).GetXMax() - cover(kLeftPlace, kIsometricPlace).GetXMin(),
+         below = cover(kFrontPlace, kLeftPlace).GetYMin() - cover(kTopPlace, kIsometricPlace).GetYMax();
+  const auto getPosition = [&](int place) {
+    return VekMathPoint2D(place == kLeftPlace || place == kIsometricPlace ? right : 0,
+                          place == kTopPlace || place == kIsometricPlace ? below : 0);
+  };
+  // Farther apart, until the surroundings have room, too.
+  for (int first = 0, second = 1; second < kMainPlaces;) {
+    const VekMathVector2D way = getPosition(second) - getPosition(first);
+    const auto [lowerRight, upperLeft] = claims[second].FindConflict(claims[first], way);
+    if (!upperLeft) {
+      if (++first == second) first = 0, ++second;
+      continue;
+    }
+    if (way.GetX() == 0)
+      below -= lowerRight->GetYMax() + way.GetY() - upperLeft->GetYMin();
+    else
+      right += upperLeft->GetXMax() - lowerRight->GetXMin() - way.GetX();
+    first = 0, second = 1;
+  }
   for (SheetView* view : views)
-    if (view->place < kMainPlaces) PutAt(positions[view->place], *view);
-}
-
-// What stands nearer than the gap.
-const VekMathBox2D* Arrangement::FindObstacle(const VekMathBox2D& outline) const {
-  const double gapX = gap_.x - kRounding, gapY = gap_.y - kRounding;
-  for (const VekMathBox2D& other : outlines_)
-    if (outline.GetXMin() < other.GetXMax() + gapX && outline.GetXMax() > other.GetXMin() - gapX &&
-        outline.GetYMin() < other.GetYMax() + gapY && outline.GetYMax() > other.GetYMin() - gapY)
-      return &other;
-  return nullptr;
+    if (view->place < kMainPlaces) PutAt(getPosition(view->place), *view);
 }
 
 // Away from the parent until nothing stands in the way.
 VekMathPoint2D Arrangement::FindPlaceInLine(SheetView view) const {
   const double alongX = std::cos(view.direction), alongY = std::sin(view.direction);
   // How far to go until one side has passed the other.
-  auto distance = [](double along, double low, double high, double otherLow, double otherHigh, double gap) {
+  auto distance = [](double along, double low, double high, double otherLow, double otherHigh) {
     if (std::abs(along) < kRounding) return double{INFINITY};
-    return (along > 0 ? otherHigh + gap - low : otherLow - gap - high) / along;
+    return (along > 0 ? otherHigh - low : otherLow - high) / along;
   };
-  view.position = view.parent->position;
-  VekMathBox2D own = GetCovered(view, scale_);
-  while (const VekMathBox2D* other = FindObstacle(own)) {
+  view.position = {};
+  const Claim claim = GetClaim(view);
+  VekMathVector2D move = view.parent->position - VekMathPoint2D();
+  for (auto [own, other] = FindConflict(claim, move); own; std::tie(own, other) = FindConflict(claim, move)) {
+    const VekMathBox2D moved = Move(*own, move);
     const double way =
-        std::min(distance(alongX, own.GetXMin(), own.GetXMax(), other->GetXMin(), other->GetXMax(), gap_.x),
-                 distance(alongY, own.GetYMin(), own.GetYMax(), other->GetYMin(), other->GetYMax(), gap_.y));
-    view.position += VekMathVector2D(alongX, alongY) * way;
-    own = GetCovered(view, scale_);
+        std::min(distance(alongX, moved.GetXMin(), moved.GetXMax(), other->GetXMin(), other->GetXMax()),
+                 distance(alongY, moved.GetYMin(), moved.GetYMax(), other->GetYMin(), other->GetYMax()));
+    move = move + VekMathVector2D(alongX, alongY) * way;
   }
-  return view.position;
+  return VekMathPoint2D() + move;
 }
 
 // Beside one of the others, where the group stays smallest.
 VekMathPoint2D Arrangement::FindRoom(SheetView view) const {
   view.position = {};
-  const VekMathBox2D own = GetCovered(view, scale_);
+  const Claim own = GetClaim(view);
+  const VekMathBox2D outer = GetOuterBox(own);
   // After the other one, before it, or in line with its middle or one of its ends.
-  auto listPlaces = [](double low, double high, double otherLow, double otherHigh, double gap) {
-    return std::array{otherHigh + gap - low, otherLow - gap - high, (otherLow + otherHigh - low - high) / 2,
+  auto listPlaces = [](double low, double high, double otherLow, double otherHigh) {
+    return std::array{otherHigh - low, otherLow - high, (otherLow + otherHigh - low - high) / 2,
                       otherLow - low, otherHigh - high};
   };
   VekMathPoint2D best;
   double least = INFINITY;
-  // The last ones first: they stand on the right and below, where added views are looked for.
-  for (auto other = outlines_.rbegin(); other != outlines_.rend(); ++other)
-    for (double x : listPlaces(own.GetXMin(), own.GetXMax(), other->GetXMin(), other->GetXMax(), gap_.x))
-      for (double y : listPlaces(own.GetYMin(), own.GetYMax(), other->GetYMin(), other->GetYMax(), gap_.y)) {
+  const auto tryBeside = [&](const VekMathBox2D& box, const VekMathBox2D& other) {
+    for (double x : listPlaces(box.GetXMin(), box.GetXMax(), other.GetXMin(), other.GetXMax()))
+      for (double y : listPlaces(box.GetYMin(), box.GetYMax(), other.GetYMin(), other.GetYMax())) {
         const VekMathVector2D move(x, y);
-        const VekMathBox2D outline(own.GetLow() + move, own.GetHigh() + move);
         VekMathBox2D group = group_;
-        group.AddBox(outline);
+        group.AddBox(Move(outer, move));
         const double filling = GetFilling(group);
-        if (filling > least - kRounding || FindObstacle(outline)) continue;
+        if (filling > least - kRounding || FindConflict(own, move).first) continue;
         least = filling;
         best = {x, y};
       }
+  };
+  // The last ones first: they stand on the right and below, where added views are looked for.
+  for (auto other = claims_.rbegin(); other != claims_.rend(); ++other) {
+    tryBeside(own.cell, other->cell);
+    if (own.details.size() + other->details.size() > 2) tryBeside(own.whole, other->whole);
+  }
   return best;
 }
 
@@ -199,8 +270,14 @@ VekMathBox2D GetOutline(const SheetView& view, double sheetScale) {
   return PlaceOnSheet(view, view.extent, sheetScale);
 }
 
+VekMathBox2D GetRoomOnSheet(double sheetWidth, double sheetHeight) {
+  return {{kLeft, kMargin + kTitleBlock}, {sheetWidth - kMargin, sheetHeight - kMargin}};
+}
+
 double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, double sheetHeight) {
-  const Size room{sheetWidth - kLeft - kMargin, sheetHeight - 2 * kMargin - kTitleBlock};
+  const VekMathBox2D free = GetRoomOnSheet(sheetWidth, sheetHeight);
+  const VekMathVector2D sizeOfRoom = free.GetHigh() - free.GetLow();
+  const Size room{sizeOfRoom.GetX(), sizeOfRoom.GetY()};
   const double longest = FindLongestSide(views);
   double scale = longest > 0 && std::isfinite(longest) ? RoundToStandardScale(room.x / longest) : 1;
   while (!Arrangement(views, scale, room, {kLeastGap, kLeastGap}).Fits(kRounding)) {
@@ -218,7 +295,6 @@ double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, doub
   const double gap = FindWidestGap(kLeastGap, room.y, [&](double wider) { return fits(wider, wider, 0); });
   const double gapX = FindWidestGap(gap, room.x, [&](double wider) { return fits(wider, gap, kLastDigit); });
   const double gapY = FindWidestGap(gap, room.y, [&](double wider) { return fits(gapX, wider, kLastDigit); });
-  Arrangement(views, scale, room, {gapX, gapY})
-      .MoveMiddleTo({kLeft + room.x / 2, sheetHeight - kMargin - room.y / 2});
+  Arrangement(views, scale, room, {gapX, gapY}).MoveMiddleTo(free.GetLow() + sizeOfRoom / 2);
   return scale;
 }

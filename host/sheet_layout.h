@@ -20,11 +20,14 @@ struct SheetView {
   // What it shows, in millimetres of the model, around a point that all views share.
   VekMathBox2D extent;
   double enlargement = 1;  // against the scale of the sheet
-  // What other views mark in it may reach beyond it: the spots that details show, measured as the extent is …
+  // What other views mark in it may reach beyond it: the spots that details show, measured as the extent is.
   VekMathBox2D spots;
-  // … and the arrows of views in line with it: how far they need more than the usual room to each side, in
-  // millimetres on the sheet.
-  VekMathBox2D arrows{{0, 0}, {0, 0}};
+  // Its title, its sizes and the marks of other views keep their size on paper: each reaches beyond this part
+  // of the extent, or this point, by so many millimetres on the sheet.
+  struct Surrounding {
+    VekMathBox2D part, reach;
+  };
+  std::vector<Surrounding> surroundings;
 
   SheetPlace place = kOtherPlace;
   // In another place: the view that this one stays in line with, null when it may stand anywhere. Seen from
@@ -42,3 +45,6 @@ double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, doub
 
 // What a view covers of a sheet of this scale.
 VekMathBox2D GetOutline(const SheetView& view, double sheetScale);
+
+// Within the frame, and above the title block.
+VekMathBox2D GetRoomOnSheet(double sheetWidth, double sheetHeight);

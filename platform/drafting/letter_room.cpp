@@ -88,7 +88,8 @@ void Lister::AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) {
   const double slant = std::min(std::abs(way.GetX()), std::abs(way.GetY()));
   const int pieces = 1 + static_cast<int>(std::min(slant / sizeOfPieces_, kMostPieces));
   for (int i = 0; i < pieces; ++i)
-    items_.push_back({from + way * (double(i) / pieces), from + way * (double(i + 1) / pieces), false});
+    items_.push_back(
+        {from + way * (double(i) / pieces), from + way * (double(i + 1) / pieces), VekDrawnLines::kLine});
 }
 
 void Lister::AddLines(const float* xy, int count, int kind) {
@@ -134,7 +135,7 @@ void Lister::DrawPrimitive(VekGraphicPrimitive& primitive) {
     area->GetLoops(xy, sizes, count);
     for (int loop = 0; loop < count; xy += 2 * sizes[loop++]) AddLines(xy, sizes[loop], Vek2DLineGP::kClosed);
   } else if (dynamic_cast<Vek2DTextGP*>(&primitive)) {
-    items_.push_back({box.GetLow(), box.GetHigh(), true});
+    items_.push_back({box.GetLow(), box.GetHigh(), VekDrawnLines::kText});
   }
 }
 
@@ -181,7 +182,7 @@ VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecO
 
 VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekMathBox2D& area,
                              const std::unordered_set<VekBaseUnknown*>& leftOut)
-    : view_(view) {
+    : view_(view), area_(area), convertor_(view) {
   constexpr double kPieceOnPaper = 3;
   Lister lister(leftOut, area, kPieceOnPaper / VekGetScaleOnPaper(view), items_);
   const auto list = [&](Vek2DRep* rep) {
@@ -190,14 +191,46 @@ VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekMathBox2D& area,
   if (const VekIDrwShownNearby_var generated = FindGenerated(view)) generated->DrawNear(area, lister);
   VekListValVekBaseUnknown_var elements;
   view->ListElements(VekI2DGeoVisu::ClassId(), elements);
-  for (const VekBaseUnknown_var& element : elements)
+  for (const VekBaseUnknown_var& element : elements) {
+    const std::size_t first = items_.size();
     if (!leftOut.count(element->GetImpl(0))) list(GetRep(element));
+    SetKinds(first, nullptr);
+  }
   // There may be thousands, which have not changed since they were drawn.
   for (const VekI2DGeoVisu_var callout : view->GetCallouts()) {
+    const std::size_t first = items_.size();
     auto* drawn = callout ? dynamic_cast<Vek2DRep*>(callout->GiveRep()) : nullptr;
     list(drawn ? drawn : GetRep(callout));
+    if (callout) SetKinds(first, callout->GetImpl(0));
   }
   IndexFrom(0);
+}
+
+// Of what one object has drawn, for a mark or a text with all its lines.
+void VekDrawnLines::SetKinds(std::size_t first, const VekBaseUnknown* mark) {
+  const auto begin = items_.begin() + static_cast<std::ptrdiff_t>(first);
+  if (!mark && std::none_of(begin, items_.end(), [](const Item& item) { return item.kind == kText; })) return;
+  for (auto item = begin; item != items_.end(); ++item) {
+    if (item->kind == kLine) item->kind = mark ? kLineOfMark : kLeader;
+    item->mark = mark;
+  }
+}
+
+void VekDrawnLines::KeepWithin(const VekRoomOnSheet& room) {
+  frame_ = room.frame;
+  const std::size_t first = items_.size();
+  for (const VekMathBox2D& taken : room.taken) {
+    VekMathBox2D inView;
+    for (double x : {taken.GetXMin(), taken.GetXMax()})
+      for (double y : {taken.GetYMin(), taken.GetYMax()}) {
+        VekMathPoint2D corner;
+        convertor_.SheetToView({x, y}, corner);
+        inView.AddPoint(corner);
+      }
+    if (!taken.IsEmpty() && area_.Intersects(inView))
+      items_.push_back({inView.GetLow(), inView.GetHigh(), kText});
+  }
+  if (items_.size() > first) IndexFrom(static_cast<int>(first));
 }
 
 // Smaller indexes are taken into the new one, so that there are only a few, and an item is sorted in again
@@ -235,11 +268,12 @@ bool VekDrawnLines::FindNear(const vek::hlr::Box& box, const Visit& visit) const
 // ---- Who meets whom ----
 
 bool Item::Meets(const VekMathBox2D& box) const {
-  return isText ? box.Intersects(VekMathBox2D(from, to)) : box.IntersectsSegment(from, to);
+  return kind == VekDrawnLines::kText ? box.Intersects(VekMathBox2D(from, to))
+                                      : box.IntersectsSegment(from, to);
 }
 
 bool Item::Crosses(const VekMathPoint2D& start, const VekMathPoint2D& end) const {
-  if (isText) return VekMathBox2D(from, to).IntersectsSegment(start, end);
+  if (kind == VekDrawnLines::kText) return VekMathBox2D(from, to).IntersectsSegment(start, end);
   const auto lieApart = [](const VekMathPoint2D& a, const VekMathPoint2D& b, const VekMathPoint2D& p,
                            const VekMathPoint2D& q) {
     return ((b - a) ^ (p - a)) * ((b - a) ^ (q - a)) <= 0;
@@ -254,15 +288,27 @@ static bool ReachesIntoGap(const VekIView_var& view, const VekMathBox2D& box) {
   return VekFindSeenOfSegment(view, low, high) != VekSeenOfSegment::kAll;
 }
 
+bool VekDrawnLines::IsInFrame(const VekMathBox2D& box) const {
+  if (frame_.IsEmpty()) return true;
+  for (double x : {box.GetXMin(), box.GetXMax()})
+    for (double y : {box.GetYMin(), box.GetYMax()}) {
+      double onSheet[2];
+      convertor_.ViewToSheet(x, y, onSheet[0], onSheet[1]);
+      if (!frame_.Contains({onSheet[0], onSheet[1]})) return false;
+    }
+  return true;
+}
+
 bool VekDrawnLines::IsFree(const VekMathBox2D& box) const {
-  return !FindNear(GetBox({box.GetLow(), box.GetHigh(), true}), [&](const Item& item) {
-    return item.Meets(box);
-  }) && !ReachesIntoGap(view_, box);
+  return IsInFrame(box) &&
+         !FindNear(GetBox({box.GetLow(), box.GetHigh(), kText}),
+                   [&](const Item& item) { return item.Meets(box); }) &&
+         !ReachesIntoGap(view_, box);
 }
 
 int VekDrawnLines::CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to, int most) const {
   int count = 0;
-  FindNear(GetBox({from, to, false}), [&](const Item& item) {
+  FindNear(GetBox({from, to, kLine}), [&](const Item& item) {
     count += item.Crosses(from, to);
     return count >= most;
   });
@@ -270,22 +316,65 @@ int VekDrawnLines::CountCrossings(const VekMathPoint2D& from, const VekMathPoint
 }
 
 bool VekDrawnLines::MeetsText(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
-  return FindNear(GetBox({from, to, false}),
-                  [&](const Item& item) { return item.isText && item.Crosses(from, to); });
+  return FindNear(GetBox({from, to, kLine}),
+                  [&](const Item& item) { return item.kind == kText && item.Crosses(from, to); });
 }
 
-std::optional<VekMathVector2D> VekDrawnLines::FindWayOut(const VekMathBox2D& box, double room,
-                                                         double distance) const {
+int VekDrawnLines::CountMistakes(const LineOfMark& leader, double room) const {
+  const auto& [mark, from, to] = leader;
+  VekMathBox2D near(from, to);
+  near.Inflate(room);
+  bool meetsLeader = false, meetsMark = false;
+  FindNear(GetBox({near.GetLow(), near.GetHigh(), kText}), [&](const Item& item) {
+    VekMathBox2D withRoom(item.from, item.to);
+    withRoom.Inflate(room);
+    if (item.kind == kText)
+      meetsLeader |= withRoom.IntersectsSegment(from, to);
+    else if (item.kind == kLeader)
+      meetsLeader |= item.Crosses(from, to);
+    else if (item.kind == kLineOfMark && item.mark != mark)
+      meetsMark |= item.Crosses(from, to);
+    return meetsLeader && meetsMark;
+  });
+  return meetsLeader + meetsMark;
+}
+
+// How far the box has to grow until it touches the line.
+static double GetDistance(const VekMathBox2D& box, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  constexpr int kSteps = 20;
+  double near = 0, far = box.GetLow().DistanceTo(from);
+  for (int i = 0; i < kSteps; ++i) {
+    const double distance = (near + far) / 2;
+    VekMathBox2D grown = box;
+    grown.Inflate(distance);
+    (grown.IntersectsSegment(from, to) ? far : near) = distance;
+  }
+  return far;
+}
+
+bool VekDrawnLines::IsTakenFor(const LineOfMark& own, VekMathBox2D letter, double farther) const {
+  letter.Inflate(GetDistance(letter, own.from, own.to) + farther);
+  return !FindNear(GetBox({letter.GetLow(), letter.GetHigh(), kText}), [&](const Item& item) {
+    return item.kind != kLine && (!item.mark || item.mark != own.mark) && item.Meets(letter);
+  });
+}
+
+std::optional<VekMathVector2D> VekDrawnLines::FindWayOut(const LineOfMark& own, const VekMathBox2D& letter,
+                                                         double room, double distance) const {
   constexpr int kRings = 40, kDirections = 16;
+  std::optional<VekMathVector2D> nearest;
   for (int ring = 1; ring <= kRings; ++ring)
     for (int i = 0; i < kDirections; ++i) {
       const double angle = 2 * VekPI * i / kDirections, way = distance * ring / kRings;
       const VekMathVector2D move(way * std::cos(angle), way * std::sin(angle));
-      VekMathBox2D moved(box.GetLow() + move, box.GetHigh() + move);
-      moved.Inflate(room);
-      if (IsFree(moved)) return move;
+      const VekMathBox2D moved(letter.GetLow() + move, letter.GetHigh() + move);
+      VekMathBox2D withRoom = moved;
+      withRoom.Inflate(room);
+      if (!IsFree(withRoom)) continue;
+      if (IsTakenFor(own, moved, room)) return move;
+      if (!nearest) nearest = move;
     }
-  return std::nullopt;
+  return nearest;
 }
 
 // ---- Letters ----
@@ -306,10 +395,12 @@ VekLettersWait::~VekLettersWait() {
   --theWaiters;
 }
 
-void VekMakeRoomForLetters(const VekIView_var& view, const VekListValVekISpecObject_var& callouts) {
+void VekMakeRoomForLetters(const VekIView_var& view, const VekListValVekISpecObject_var& callouts,
+                           const VekRoomOnSheet* onSheet) {
   if (theWaiters || !callouts.Size() || !HasContent(view)) return;
   const VekReadBreaksOnce breaks(view);
   VekDrawnLines drawn(view, callouts);
+  if (onSheet) drawn.KeepWithin(*onSheet);
   for (const VekIDrwCalloutOnPaper_var callout : callouts)
     if (callout) callout->MakeRoomForLetters(drawn);
   for (const VekISpecObject_var& callout : callouts) GetRep(callout);  // others find the letters there

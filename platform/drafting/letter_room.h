@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "platform/drafting/coordinate_services.h"
 #include "platform/hidden_line/box_tree.h"
 #include "platform/math/basics.h"
 #include "platform/runtime/components.h"
@@ -22,15 +23,30 @@ class VekIDrwShownNearby : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDrwShownNearby);
 
+// What a sheet leaves to the letters of one of its views, on the sheet.
+struct VekRoomOnSheet {
+  VekMathBox2D frame;
+  std::vector<VekMathBox2D> taken;  // by the other views
+};
+
 // What a view shows in an area, or around some of its callouts, in its coordinates and with its breaks
 // closed.
 class VekDrawnLines {
  public:
+  // What a letter belongs to: the mark, and that line of it beside which it stands.
+  struct LineOfMark {
+    const VekBaseUnknown* mark;
+    VekMathPoint2D from, to;
+  };
+
   // Without these objects.
   VekDrawnLines(const VekIView_var& view, const VekMathBox2D& area,
                 const std::unordered_set<VekBaseUnknown*>& leftOut);
   // Without the letters of these callouts.
   VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts);
+
+  // Letters have to stay within the frame, and off what is taken.
+  void KeepWithin(const VekRoomOnSheet& room);
 
   // The gaps of breaks are not.
   bool IsFree(const VekMathBox2D& box) const;
@@ -38,19 +54,29 @@ class VekDrawnLines {
   int CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to, int most) const;
   // Whether a line would run through a text.
   bool MeetsText(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
-  // The shortest way to a place where the box is free, with as much room around it; none when there is no
-  // such place within the distance.
-  std::optional<VekMathVector2D> FindWayOut(const VekMathBox2D& box, double room, double distance) const;
+  // How a leader misleads: 1 when it crosses another one, or comes so near to a text that it seems to lead
+  // there, and 1 when it crosses the line of another mark.
+  int CountMistakes(const LineOfMark& leader, double room) const;
+  // Whether everybody takes a letter for that of its own mark: all other marks and texts are farther off, by
+  // so much at least.
+  bool IsTakenFor(const LineOfMark& own, VekMathBox2D letter, double farther) const;
+  // The shortest way to a place where the letter is free, with as much room around it, and taken for that of
+  // its mark, if there is such a place; none when it is not free anywhere within the distance.
+  std::optional<VekMathVector2D> FindWayOut(const LineOfMark& own, const VekMathBox2D& letter, double room,
+                                            double distance) const;
   // Something else stands there now.
-  void AddText(const VekMathBox2D& box) { Add({box.GetLow(), box.GetHigh(), true}); }
-  void AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) { Add({from, to, false}); }
+  void AddText(const VekMathBox2D& box) { Add({box.GetLow(), box.GetHigh(), kText}); }
+  void AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) { Add({from, to, kLine}); }
+  void AddLeader(const VekMathPoint2D& from, const VekMathPoint2D& to) { Add({from, to, kLeader}); }
   // To try a place: what was added since there were so many is gone again.
   int Count() const { return static_cast<int>(items_.size()); }
   void CutBackTo(int count);
 
+  enum Kind { kLine, kLineOfMark, kLeader, kText };
   struct Item {
     VekMathPoint2D from, to;  // of a text, the corners of its box
-    bool isText;
+    Kind kind;
+    const VekBaseUnknown* mark = nullptr;  // whose line it is
     bool Meets(const VekMathBox2D& box) const;
     bool Crosses(const VekMathPoint2D& start, const VekMathPoint2D& end) const;
   };
@@ -65,19 +91,25 @@ class VekDrawnLines {
     items_.push_back(item);
     IndexFrom(static_cast<int>(items_.size()) - 1);
   }
+  bool IsInFrame(const VekMathBox2D& box) const;
   void IndexFrom(int first);
+  void SetKinds(std::size_t first, const VekBaseUnknown* mark);
   // Calls `visit(item)` for those near the box, until it answers true.
   template <class Visit>
   bool FindNear(const vek::hlr::Box& box, const Visit& visit) const;
 
   const VekIView_var view_;
+  const VekMathBox2D area_;
+  const VekDftGenCoordConvertor convertor_;
+  VekMathBox2D frame_;  // on the sheet; empty when letters may stand anywhere
   std::vector<Item> items_;
   std::vector<Index> indexes_;  // each more than twice as large as the next
 };
 
 // Letters of these callouts that stand on something else in the view move to the nearest place where they
 // have room, if there is one. In a view that was not updated yet they stay.
-void VekMakeRoomForLetters(const VekIView_var& view, const VekListValVekISpecObject_var& callouts);
+void VekMakeRoomForLetters(const VekIView_var& view, const VekListValVekISpecObject_var& callouts,
+                           const VekRoomOnSheet* onSheet = nullptr);
 
 // While it lives, all letters stay. Whoever changes many callouts then makes room for them at once: to look
 // around anew for each takes as long as there are callouts.

@@ -2,7 +2,6 @@
 
 #include "interfaces/callout_profile.h"
 #include "platform/drafting/coordinate_services.h"
-#include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/tolerances.h"
@@ -224,14 +223,16 @@ bool VekDrwCallout::StandsFree(VekMathBox2D letter, double scale, const VekDrawn
   return drawn.IsFree(letter);
 }
 
-VekMathVector2D VekDrwCallout::MakeRoom(const VekIDrwText_var& letter, const VekMathVector2D& shift,
+VekMathVector2D VekDrwCallout::MakeRoom(const VekIDrwText_var& letter, const VekMathPoint2D& from,
+                                        const VekMathPoint2D& to, const VekMathVector2D& shift,
                                         VekDrawnLines& drawn) {
   constexpr double kFarthest = 20;
   const double scale = VekGetScaleOnPaper(letter);
   const VekMathBox2D box = GetBox(letter, shift);
+  const VekDrawnLines::LineOfMark own{GetImpl(0), from + shift, to + shift};
   VekMathVector2D move;
-  if (!StandsFree(box, scale, drawn))
-    move = drawn.FindWayOut(box, kRoom / scale, kFarthest / scale).value_or(move);
+  if (!StandsFree(box, scale, drawn) || !drawn.IsTakenFor(own, box, 0))
+    move = drawn.FindWayOut(own, box, kRoom / scale, kFarthest / scale).value_or(move);
   if (move.Norm() > 0) {
     double x = 0, y = 0;
     letter->GetPosition(x, y);

@@ -3,6 +3,7 @@
 
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/features/behaviour.h"
 #include "platform/features/fields.h"
 
@@ -63,12 +64,14 @@ class VekDrwCallout : public VekSpecObjectExt, public virtual VekDrwLineCallout 
   // Sizes are divided by it: that of the view when they are those on paper.
   double GetScaleOfSizes();
   void FollowScale(const VekISpecObject_var& letter, const VekMathPoint2D& from, double former);
-  // Answers how far it moved. `shift`: how far the breaks of the view move what is drawn there.
-  static VekMathVector2D MakeRoom(const VekIDrwText_var& letter, const VekMathVector2D& shift,
-                                  VekDrawnLines& drawn);
+  // Answers how far it moved. `shift`: how far the breaks of the view move what is drawn there, the letter
+  // and the line from `from` to `to`, beside which it stands.
+  VekMathVector2D MakeRoom(const VekIDrwText_var& letter, const VekMathPoint2D& from,
+                           const VekMathPoint2D& to, const VekMathVector2D& shift, VekDrawnLines& drawn);
   static VekMathBox2D GetBox(const VekIDrwText_var& letter, const VekMathVector2D& shift = {});
   static bool StandsFree(VekMathBox2D letter, double scale, const VekDrawnLines& drawn);
-  // On paper, between a letter that has to move and whatever else is drawn.
+  // On paper, between a letter that has to move and whatever else is drawn. Other marks and texts are farther
+  // off than its own mark, by as much.
   static constexpr double kRoom = 1;
 
  private:

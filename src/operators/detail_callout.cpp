@@ -2,7 +2,6 @@
 #include "interfaces/callout_profile.h"
 #include "operators/callout.h"
 #include "platform/drafting/coordinate_services.h"
-#include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
 #include "platform/knowledge/knowledge.h"
@@ -44,6 +43,7 @@ class VekDrwDetailCallout : public VekDrwCallout, public VekIDrwDetailCallout, p
   struct Place;
   Place FindRoom(const DetailFrame& frame, const VekMathBox2D& letter, const VekMathVector2D& shift,
                  const VekDrawnLines& drawn);
+  int CountMistakes(const VekMathBox2D& letter, const VekMathPoint2D& tip, const VekDrawnLines& drawn);
   bool IsWellPlaced(const VekIDrwText_var& letter, const VekMathVector2D& shift, const VekDrawnLines& drawn);
 
   bool putsLetterBack_ = false;  // at the next build
@@ -55,10 +55,10 @@ VEK_ANSWERS(VekDrwDetailCallout, VekIDrwCalloutOnPaper)
 VEK_ANSWERS(VekDrwDetailCallout, VekISpecObject)
 VEK_ANSWERS(VekDrwDetailCallout, LifeCycleObject)
 
-// Leaders start beside the letter.
+static constexpr double kLeaderGap = 1.5;  // on paper, between the letter and its leader
+
 static VekMathPoint2D StartLeader(VekMathBox2D letter, const VekMathPoint2D& tip, double scale) {
-  constexpr double kGap = 1.5;
-  letter.Inflate(kGap / scale);
+  letter.Inflate(kLeaderGap / scale);
   return {std::clamp(tip.GetX(), letter.GetXMin(), letter.GetXMax()),
           std::clamp(tip.GetY(), letter.GetYMin(), letter.GetYMax())};
 }
@@ -190,11 +190,22 @@ static int CountCrossed(const VekMathPoint2D& start, const VekMathPoint2D& tip, 
                          : 0;
 }
 
-// Long leaders are bad, those that cross something are worse.
+// By which the letter is taken for that of another mark, or another one for that of this mark.
+int VekDrwDetailCallout::CountMistakes(const VekMathBox2D& letter, const VekMathPoint2D& tip,
+                                       const VekDrawnLines& drawn) {
+  const double scale = VekGetScaleOnPaper(GetImpl(0));
+  const VekDrawnLines::LineOfMark leader{GetImpl(0), StartLeader(letter, tip, scale), tip};
+  return !drawn.IsTakenFor(leader, letter, kRoom / scale) +
+         drawn.CountMistakes(leader, (kLeaderGap + kRoom) / scale);
+}
+
+// Long leaders are bad, those that cross something are worse. Worst are places where the letter could be
+// taken for that of another mark.
 VekDrwDetailCallout::Place VekDrwDetailCallout::FindRoom(const DetailFrame& frame, const VekMathBox2D& letter,
                                                          const VekMathVector2D& shift,
                                                          const VekDrawnLines& drawn) {
-  constexpr double kShortest = 9, kLongest = 60, kStep = 2, kOfDirection = 4, kOfCrossing = 15;
+  constexpr double kShortest = 9, kLongest = 60, kStep = 2, kOfDirection = 4, kOfCrossing = 15,
+                   kOfMistake = 100;
   const double scale = VekGetScaleOnPaper(GetImpl(0));
   const VekMathVector2D half = (letter.GetHigh() - letter.GetLow()) / 2;
   Place best;
@@ -211,6 +222,9 @@ VekDrwDetailCallout::Place VekDrwDetailCallout::FindRoom(const DetailFrame& fram
       box.Inflate(kRoom / scale);
       if (!drawn.IsFree(box)) continue;
       place.cost += kOfCrossing * CountCrossed(start, place.tip, scale, drawn);
+      if (place.cost < best.cost)
+        place.cost +=
+            kOfMistake * CountMistakes({place.middle - half, place.middle + half}, place.tip, drawn);
       if (place.cost < best.cost) best = place;
     }
   }
@@ -226,7 +240,7 @@ void VekDrwDetailCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
   const VekMathVector2D shift = reference - frame.GetReference();
   if (!HasLeader()) {
     const VekMathPoint2D tip = FindTip();
-    AimLeader(tip + MakeRoom(letter, shift, drawn));
+    AimLeader(tip + MakeRoom(letter, frame.upperRight, frame.upperRight, shift, drawn));
     return;
   }
   const VekMathBox2D box = GetBox(letter, shift);
@@ -240,7 +254,10 @@ void VekDrwDetailCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
       AimLeader(place.tip - shift);
     }
   }
-  drawn.AddText(GetBox(letter, shift));
+  const VekMathBox2D placed = GetBox(letter, shift);
+  drawn.AddText(placed);
+  const VekMathPoint2D tip = FindTip() + shift;
+  if (FindLeader()) drawn.AddLeader(StartLeader(placed, tip, VekGetScaleOnPaper(letter)), tip);
 }
 
 // Whoever moved the letter to where its leader crosses something had a reason.
@@ -255,7 +272,7 @@ bool VekDrwDetailCallout::IsWellPlaced(const VekIDrwText_var& letter, const VekM
   GetStartArrow()->GetPoint(chosenX, chosenY);
   const VekMathPoint2D tip = FindTip() + shift;
   return std::hypot(x - chosenX, y - chosenY) > kMoved / scale ||
-         !CountCrossed(StartLeader(box, tip, scale), tip, scale, drawn);
+         (!CountCrossed(StartLeader(box, tip, scale), tip, scale, drawn) && !CountMistakes(box, tip, drawn));
 }
 
 // ---- The leader ----

@@ -4,7 +4,6 @@
 #include "operators/callout.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
-#include "platform/drafting/letter_room.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
@@ -207,10 +206,12 @@ void ProfileCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
                                                                      {GetEndArrow(), GetText2()}};
   for (const auto& [arrow, letter] : both) {
     if (!arrow || !letter) continue;
-    const VekMathPoint2D end = GetPlace(arrow).onProfile;
+    const ArrowPlace place = GetPlace(arrow);
+    const VekMathPoint2D& end = place.onProfile;
+    const double reach = (GetArrowsAttachement() ? -1 : 1) * arrow->GetLength() / GetScaleOfSizes();
     VekMathPoint2D shown;
     const bool isInBreak = GetPointInBrokenView(GetFather(), end, shown) != S_OK;
-    if (!isInBreak) MakeRoom(letter, shown - end, drawn);
+    if (!isInBreak) MakeRoom(letter, end, end + GetDirection(place.angle) * reach, shown - end, drawn);
   }
 }
 

@@ -134,9 +134,9 @@ TEST(SheetLayout, MainViewsStayInLineWhateverTheyShow) {
   EXPECT_GT(sheet.Outline(kLeftPlace).GetXMin(), sheet.Outline(kFrontPlace).GetXMax());
 }
 
-// They once stood outside of the frame, and on the view beside.
+// They once stood outside of the frame, and on the view beside. One off a corner takes room from no view.
 TEST(SheetLayout, MarksThatReachBeyondTheirViewHaveRoom) {
-  constexpr double kAbove = 32, kBeside = 25;
+  constexpr double kAbove = 32, kBelow = 25, kBeside = 25;
   Sheet sheet(2);
   SheetView &marked = sheet.views[0], &other = sheet.views[1];
   marked.extent = {{-180, -2}, {50, 2}};
@@ -144,12 +144,15 @@ TEST(SheetLayout, MarksThatReachBeyondTheirViewHaveRoom) {
   marked.place = kFrontPlace;
   other.place = kTopPlace;
   marked.spots = {{20, -10}, {50, kAbove}};
-  marked.arrows = {{-kBeside, -kBeside}, {0, 0}};
+  const VekMathPoint2D middle(0, -2);
+  marked.surroundings = {{{middle, middle}, {{-15, -kBelow}, {15, 0}}},
+                         {{marked.extent.GetLow(), marked.extent.GetLow()}, {{-kBeside, -60}, {0, 0}}}};
   sheet.LayOut();
   EXPECT_DOUBLE_EQ(sheet.scale, 1);
   EXPECT_LT(marked.position.GetY() + kAbove, kSheetHeight - 20);
-  EXPECT_GT(sheet.Outline(0).GetXMin() - kBeside, 30);
-  EXPECT_GT(sheet.Outline(0).GetYMin() - kBeside, sheet.Outline(1).GetYMax() + 10);
+  EXPECT_GT(sheet.Outline(0).GetXMin() - kBeside, 21);
+  EXPECT_GT(sheet.Outline(0).GetYMin() - kBelow, sheet.Outline(1).GetYMax() + 3);
+  EXPECT_LT(sheet.Outline(0).GetYMin() - 60, sheet.Outline(1).GetYMax());
 }
 
 TEST(SheetLayout, RefusesMoreViewsThanASheetHolds) {
