@@ -37,6 +37,11 @@ static VekUnicodeString SummarizeStandards(const VekISpecObject_var& view) {
   return VekSummarizeStandards(view, style ? style->GetName() : kDefaultViewStyle);
 }
 
+static bool TakesGeneratedAlong() {
+  constexpr unsigned kWithoutGenerated = 4 | 8 | 16;
+  return !(VekCCP_global_services::GetCCPType() & kWithoutGenerated);
+}
+
 // A copied view has no make-up until a sheet takes it in. Till then it remembers how its source lies there,
 // and on which of the views that were copied with it.
 class VekECopiedView : public VekIFeatureCopied {
@@ -55,7 +60,8 @@ class VekECopiedView : public VekIFeatureCopied {
     if (SUCCEEDED(makeUp->GetPositionReference(reference.Receive(), nullptr)))
       fields.SetLink(kCopiedReference, copies.GetAssociated(reference->GetView()));
     const VekISpecObject_var generated = VekFields(source).GetFeature("HlrViewattr");
-    if (generated && generated->IsUpToDate()) fields.SetString(kUpToDate, SummarizeStandards(source));
+    if (generated && generated->IsUpToDate() && TakesGeneratedAlong())
+      fields.SetString(kUpToDate, SummarizeStandards(source));
   }
 };
 VEK_EXTENSION(VekECopiedView, VekCodeExtension, "View")
@@ -81,7 +87,8 @@ static void LinkMakeUp(const VekISpecObject_var& view) {
   if (const VekIDftView_var reference = fields.GetFeature(kCopiedReference))
     VekIDftView_var(view)->SetReferenceView(reference);
   // Another drawing may have another standard.
-  if (fields.IsSet(kUpToDate) && fields.GetString(kUpToDate) == SummarizeStandards(view))
+  if (TakesGeneratedAlong() && fields.IsSet(kUpToDate) &&
+      fields.GetString(kUpToDate) == SummarizeStandards(view))
     fields.GetFeature("HlrViewattr")->SetUpToDate(true);
   for (const char* name : {kPlacement, kCopiedReference, kUpToDate}) fields.Remove(name);
 }
@@ -146,6 +153,8 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
     for (const VekBaseUnknown_var& path : paths)
       if (const VekIView_var view = LeafOf(path)) LinkMakeUp(view);
     for (const VekBaseUnknown_var& path : paths) Arrive(LeafOf(path), target);
+    if (const VekIView_var view = target)
+      VekDibVisuEventsToolbox::DispatchModify(VekFields(view).GetFeature("HlrViewattr"));
     for (const VekBaseUnknown_var& path : paths) {
       const VekISpecObject_var copy = LeafOf(path);
       // What found no place would stay in the drawing, seen by nobody.
@@ -176,22 +185,16 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
       ObjectCCP_SPEC::Adopt(copy, target);
     else if (sheet && VekIView_var(copy))
       sheet->AddViewMakeUp(MakeMakeUp(copy, shift_));
-    else if (view && (VekIDrawItem_var(copy) || VekIDrawShape_var(copy)))
-      AddToResult(copy, view);
     else if (view && !FindsItsOwnPlace(copy))
       VekFields(view).AddFeature(VekIDrwPicture_var(copy) ? "PictureList" : kViewElements, copy);
   }
 
  private:
-  // Only views that follow a model have one.
-  static void AddToResult(const VekISpecObject_var& copy, const VekIView_var& view) {
-    if (view->GetViewKind() == 0)
-      VekFields(VekFields(view).GetFeature("HlrViewattr")).AddFeature("GeneratedGeometry", copy);
-  }
-
-  // Operators and marks look at the view first, which must not count them among its own while they do.
+  // Operators and marks look at the view first, which must not count them among its own while they do. What
+  // was generated enters itself into what the view shows of its model.
   static bool FindsItsOwnPlace(const VekISpecObject_var& copy) {
-    return copy->IsSubTypeOf("DrwCallout") || VekIDftGenSpecs_var(copy);
+    return copy->IsSubTypeOf("DrwCallout") || VekIDftGenSpecs_var(copy) || VekIDrawItem_var(copy) ||
+           VekIDrawShape_var(copy);
   }
 
   // Each element adapts to its new place, and what is in it too. Without one the caller will find it.

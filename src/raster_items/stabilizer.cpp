@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <unordered_set>
 
+#include "early_items/copied_element.h"
 #include "interfaces/view_feature.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
@@ -327,6 +328,20 @@ HRESULT VekEarlyHRVStabilizerExt::CopyRep(VekIDftHRVStabilizer* source) {
   Take(Adopt(VekReadSceneGraph(buffer, size), nullptr));
   return S_OK;
 }
+
+// Of a view that is copied. The drawing may not have stored yet what the user changed.
+class VekCCPEarlyHRVStabilizer : public VekCopiedElement {
+  VEK_COMPONENT(VekCCPEarlyHRVStabilizer, VekCopiedElement)
+ public:
+  int Update(VekBaseUnknown_Associations& copies, VekFormat* format, Objects* landing) override {
+    VekCopiedElement::Update(copies, format, landing);
+    const VekIDftHRVStabilizer_var copy = GetImpl(0), source = copies.WasAssociatedTo(GetImpl(0));
+    if (format && format->GetName() == "VekDrwCont") copy->CopyRep(source);
+    return 1;
+  }
+};
+VEK_EXTENSION(VekCCPEarlyHRVStabilizer, VekDataExtension, "VekEarlyHRVStabilizer")
+VEK_ANSWERS(VekCCPEarlyHRVStabilizer, VekICutAndPastable)
 
 // ---- In the drawing ----
 

@@ -16,6 +16,7 @@
 #include "tests/support/copied_views.h"
 #include "tests/support/dump.h"
 #include "tests/support/front_view.h"
+#include "tests/support/saved_files.h"
 
 namespace {
 
@@ -154,4 +155,73 @@ TEST_F(CopiesTest, TheGenerationTellsWhatMayLeadToTheModel) {
   EXPECT_EQ(count("VekIDftGen2DTo3DStabilizer"), 1) << "the line that is red";
   EXPECT_EQ(count("VekIDrawItem"), 0);
   EXPECT_EQ(count("VekISheet"), 0);
+}
+
+// ---- Lines, points and areas ----
+
+namespace {
+
+struct CopiedLinesTest : CopiesTest {
+  static VekListValVekISpecObject_var LinesOf(const VekIDftView_var& view) {
+    VekListValVekISpecObject_var lines;
+    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList()) lines.Append(item);
+    return lines;
+  }
+};
+
+}  // namespace
+
+TEST_F(CopiedLinesTest, BelongToTheirNewView) {
+  const VekIDftView_var section = MakeStyledSection();
+  const CopiedFeatures red{LinesOf(section)[1]};
+  const std::string lines = Dump(VekIView_var(front)), printed = Print(sheet);
+  const int count = LinesOf(front).Size();
+  ASSERT_EQ(VekUndoManager::Begin("Paste"), S_OK);
+  const CopiedFeatures copies = PasteInto(front, CopyOut(red));
+  ASSERT_EQ(VekUndoManager::Commit(), S_OK);
+  ASSERT_EQ(copies.size(), 1u);
+  const auto expectLine = [&](const VekIDftView_var& view, const VekISpecObject_var& line, const char* when) {
+    const VekListValVekISpecObject_var shown = LinesOf(view);
+    EXPECT_EQ(shown.Size(), count + 1) << when;
+    EXPECT_EQ(std::count(shown.begin(), shown.end(), line), 1) << when;
+    EXPECT_EQ(EndsOf(line), EndsOf(red[0])) << when;
+    EXPECT_EQ(ChangedView(view).Red().Size(), 1) << when;
+  };
+  expectLine(front, copies[0], "pasted");
+  EXPECT_EQ(VekISpecObject_var(copies[0]->GetFather())->GetFather(), front);
+  const std::string withLine = Print(sheet);
+  EXPECT_NE(withLine, printed);
+  ASSERT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(Dump(VekIView_var(front)), lines);
+  EXPECT_TRUE(Print(sheet) == printed);
+  ASSERT_EQ(VekUndoManager::Redo(), S_OK);
+  expectLine(front, copies[0], "redone");
+  EXPECT_TRUE(Print(sheet) == withLine);
+
+  const DrawingFixture other;
+  views = other.sheet;
+  const VekIDftView_var away = NewView(100, 100, Front());
+  views = sheet;
+  expectLine(away, PasteInto(away, CopyOut(red))[0], "in another drawing");
+
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  EXPECT_EQ(Dump(VekIView_var(front)), lines) << "the model has no such line there";
+}
+
+TEST_F(CopiedLinesTest, AreKeptWithTheDrawing) {
+  const SavedFiles files("copied_lines");
+  std::string look, printed;
+  {
+    const VekIDftView_var section = MakeStyledSection();
+    CopiedFeatures elements{LinesOf(section)[1], Get<VekIHlrView>(section)->GetShapeList()[1]};
+    const VekListValVekBaseUnknown_var extracted = CopyOut(elements);
+    EXPECT_EQ(PasteInto(front, extracted).size(), 2u);
+    look = Dump(VekIView_var(front));
+    printed = Print(sheet);
+  }
+  document->Save(files("lines.drawing"));
+  CloseDrawing();
+  const VekDocument_var reopened = VekDocument::Open(files("lines.drawing"));
+  EXPECT_EQ(Dump(FindView(reopened)), look);
+  EXPECT_TRUE(Print(VekGetDrawing(reopened)->GetSheets()[1]) == printed);
 }

@@ -110,6 +110,11 @@ TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
       Update(target->document);
       EXPECT_EQ(Check(target->document), "") << "with pasted views after an update";
     }
+    CopiedFeatures lines;  // those of raster views are no features
+    for (const VekISpecObject_var line : GenerationOf(views[0])->GetDrawItemList())
+      if (line) lines.push_back(line);
+    if (!lines.empty()) EXPECT_EQ(PasteInto(views[1], CopyOut(lines)).size(), lines.size());
+    EXPECT_EQ(Check(drawn.document), "") << "with pasted lines";
 
     for (const VekIView_var& view : ListViews(drawing.GetDocument()))
       EXPECT_EQ(VekIIsolate_var(GenerationOf(view))->Isolate(), S_OK);

@@ -19,11 +19,12 @@ inline VekListValVekBaseUnknown_var CopyOut(const CopiedFeatures& originals) {
 
 // Into a view, or on a sheet. Those that stayed, in the order in which they were copied.
 inline CopiedFeatures PasteInto(const VekISpecObject_var& target,
-                                const VekListValVekBaseUnknown_var& extracted) {
+                                const VekListValVekBaseUnknown_var& extracted,
+                                const char* format = "VekDrwCont") {
   VekListValVekBaseUnknown_var targets, pasted;
   targets.Append(new VekPathElement(target));
   VekICutAndPastable_var(target->GetFeatContainer())
-      ->Paste(extracted, &targets, VekFormat::Find("VekDrwCont"), pasted);
+      ->Paste(extracted, &targets, VekFormat::Find(format), pasted);
   CopiedFeatures copies;
   for (const VekHandle<VekPathElement> path : pasted) copies.push_back(path->InitToLeafElement());
   return copies;
