@@ -23,6 +23,7 @@
 #include "platform/geometry/distant_features.h"
 #include "platform/geometry/nearby_boolean.h"
 #include "platform/geometry/operations.h"
+#include "platform/geometry/volume_check.h"
 
 namespace vek::geometry {
 
@@ -161,9 +162,12 @@ bool IsTorn(const TopoDS_Shape& left, const TopoDS_Shape& object, const TopoDS_S
 
 // What is left is null when that is nothing.
 static Outcome Build(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  VolumeCheck check(operation, object, tool);
   const bool almostTouch = HaveFacesThatAllButTouch(object, tool);
   if (!almostTouch)
-    if (std::optional<Outcome> outcome = CombineNearby(operation, object, tool)) return *outcome;
+    if (std::optional<Outcome> outcome = CombineNearby(operation, object, tool);
+        outcome && check.IsRight(outcome->shape))
+      return *outcome;
   const bool cutsWires = operation == Operation::Cut && IsWire(object) && !IsWire(tool);
   TopTools_ListOfShape objects, tools;
   objects.Append(object);
@@ -195,7 +199,7 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
       const TopoDS_Shape left = cutsWires ? DropLinesWithin(work->Shape(), tool) : work->Shape();
       if (IsEmpty(left)) {
         if (!MustLeaveSomething(operation, object, tool)) return {TopoDS_Shape(), work->History()};
-      } else if (!IsTorn(left, object, tool)) {
+      } else if (!IsTorn(left, object, tool) && check.IsRight(left)) {
         return {left, work->History()};
       }
     }

@@ -90,6 +90,23 @@ static VekHandle<VekPolyBody> CutMesh(CuttingTool& tool, VekDrwPolyBody& body, b
   return nullptr;
 }
 
+// Of a body that the modeler cannot cut. What it looks like is nearly the same; false when that fails, too.
+static bool CutItsMesh(VekDrwSolStruct& solid, CuttingTool& tool, bool keepsInside) {
+  if (solid.BodyClass != VekDrwSolStruct::kOrdinary || Switch::DRW_Boolean_Debug_Mode) return false;
+  const VekHandle<VekPolyBody> whole = MeshBody(solid.Body);
+  if (!whole || whole.Get()->GetDomainDimension() != 3) return false;
+  try {
+    const VekDrwPolyBody_var mesh = new VekDrwPolyBody(whole, solid.Tag);
+    const VekHandle<VekPolyBody> left = CutMesh(tool, *mesh, keepsInside, solid.PolyJournal);
+    if (!left) return false;
+    solid.PolyBody = new VekDrwPolyBody(left, solid.Tag);
+    solid.Body = nullptr;
+    return true;
+  } catch (const VekErrorPtr<VekDrwCutError>&) {
+    return false;
+  }
+}
+
 // ---- Any body ----
 
 VekMathBox GetBoxOf(const VekDrwSolStruct& solid) {
@@ -109,7 +126,12 @@ static BodyCutter::Record CutNew(const BodyCutter::Record& record, const std::sh
   if (cut->Body) {
     if (!cut->JournalList) cut->JournalList.emplace();
     cut->JournalList->InsertJournal(&tool->GetJournal());
-    cut->Body = CutExact(*tool, cut->Body, keepsInside, *cut->JournalList);
+    try {
+      cut->Body = CutExact(*tool, cut->Body, keepsInside, *cut->JournalList);
+    } catch (const VekErrorPtr<VekDrwCutError>&) {
+      if (CutItsMesh(*cut, *tool, keepsInside)) return cut;
+      throw;
+    }
     return cut->Body ? cut : nullptr;
   }
   const VekHandle<VekPolyBody> mesh = CutMesh(*tool, *record->PolyBody, keepsInside, cut->PolyJournal);
@@ -140,8 +162,10 @@ BodyCutter::Record BodyCutter::Cut(const Record& record, const VekGeoFactory_var
   auto equal = std::make_shared<VekDrwSolStruct>(*record);
   equal->Body = cut->Body;
   equal->JournalList = cut->JournalList;
-  if (cut->PolyBody)
-    equal->PolyBody = new VekDrwPolyBody(cut->PolyBody->GetPolyBody(), record->PolyBody->GetTag());
+  if (cut->PolyBody) {
+    const unsigned tag = record->PolyBody ? record->PolyBody->GetTag() : record->Tag;
+    equal->PolyBody = new VekDrwPolyBody(cut->PolyBody->GetPolyBody(), tag);
+  }
   equal->PolyJournal = cut->PolyJournal;
   equal->Tools = cut->Tools;
   return equal;

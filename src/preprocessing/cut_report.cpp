@@ -43,7 +43,7 @@ void CutReport::Add(const VekDocumentInstance& instance, const VekDrwSolStruct& 
   failure.partName = part;
   failure.bodyName = solid.Body ? solid.GetBodyName() : mesh;
   if (cut.tool) Explain(failure, solid, cut);
-  if (cut.tool && !solid.Body) return Warn(part, mesh);
+  if (cut.tool && !solid.Body) return Warn(leftOut_, "BooleanPolyBodyViewError", part, mesh);
   const char* key = !cut.tool                    ? "UnspecifiedViewError"
                     : instance.IsOfType("model") ? "BooleanModelViewError"
                                                  : "BooleanPartViewError";
@@ -57,13 +57,18 @@ void CutReport::Add(const VekDocumentInstance& instance, const VekDrwSolStruct& 
   VekThrow(error);
 }
 
+void CutReport::AddMeshed(const VekDocumentInstance& instance, const VekDrwSolStruct& solid) {
+  Warn(meshed_, "MeshedBodyViewWarning", GetNodeName(instance.GetDftLinkableObject()), solid.GetBodyName());
+}
+
 // The view keeps the warning by the end of its update: until then it takes more names.
-void CutReport::Warn(const VekUnicodeString& part, const VekUnicodeString& body) {
-  if (!warning_) {
-    warning_ = new VekDrwViewUpdateError("BooleanPolyBodyViewError", "VekMessageForViewUpdate");
-    warning_->SetNLSParameters(2, part, body);
-    warning_->SetInformationOnErrorType(VekErrorWarning);
-    if (VekIDftGenUpdateErrorLog_var log = FindViewFeature(view_)) log->AddError(warning_);
+void CutReport::Warn(VekDrwViewUpdateError_var& warning, const char* key, const VekUnicodeString& part,
+                     const VekUnicodeString& body) {
+  if (!warning) {
+    warning = new VekDrwViewUpdateError(key, "VekMessageForViewUpdate");
+    warning->SetNLSParameters(2, part, body);
+    warning->SetInformationOnErrorType(VekErrorWarning);
+    if (VekIDftGenUpdateErrorLog_var log = FindViewFeature(view_)) log->AddError(warning);
   }
-  warning_->SetMoreInfo(warning_->GetMoreInfo() + part + " (" + body + ")\n");
+  warning->SetMoreInfo(warning->GetMoreInfo() + part + " (" + body + ")\n");
 }

@@ -13,11 +13,14 @@ class CutReport {
   // error with its name. Both are explained to whoever looks at panels.
   void Add(const VekDocumentInstance& instance, const VekDrwSolStruct& solid, const FailedCut& cut,
            const VekISpecObject_var& viewOperator = nullptr);
-  bool HasWarned() const { return warning_ != nullptr; }
+  // An exact body of which only the mesh could be cut: one warning for all of them.
+  void AddMeshed(const VekDocumentInstance& instance, const VekDrwSolStruct& solid);
+  bool LeftOutMeshes() const { return leftOut_ != nullptr; }
 
  private:
-  void Warn(const VekUnicodeString& part, const VekUnicodeString& body);
+  void Warn(VekDrwViewUpdateError_var& warning, const char* key, const VekUnicodeString& part,
+            const VekUnicodeString& body);
 
   VekIView_var view_;
-  VekDrwViewUpdateError_var warning_;
+  VekDrwViewUpdateError_var leftOut_, meshed_;
 };

@@ -57,14 +57,13 @@ static double GetSag() {
   return sag >= 0.0001 && sag <= 10 ? sag : 0.01;
 }
 
-VekPolyBody* CuttingTool::GetMesh() {
-  if (mesh_ || !body_) return mesh_;
+VekHandle<VekPolyBody> MeshBody(VekBody* body, const std::function<void(VekFace*, VekPolyFace*)>& onFace) {
   VekOwned<VekPolyBody> mesh(VekPolyBody::CreateNative());
   std::map<std::array<float, 3>, int> points;  // neighbouring faces share them
   VekMathBox box;
-  body_->GetBoundingBox(box);
+  body->GetBoundingBox(box);
   const VekMathPoint origin = VekChooseOrigin(box);
-  for (const VekTessellation::Face& face : VekTessellateFaces(body_, GetSag(), origin)) {
+  for (const VekTessellation::Face& face : VekTessellateFaces(body, GetSag(), origin)) {
     auto add = [&](int vertex) {
       const float* xyz = &face.vertices[3 * vertex];
       const auto [known, isNew] = points.try_emplace({xyz[0], xyz[1], xyz[2]}, points.size());
@@ -79,13 +78,20 @@ VekPolyBody* CuttingTool::GetMesh() {
     }
     if (triangles.empty()) continue;
     VekPolyFace* meshed = mesh->AddFace(std::move(triangles));
-    for (VekDrwFacStruct& named : faces_)
-      if (named.Face == face.face) named.PolyFace = meshed;
+    if (onFace) onFace(face.face, meshed);
   }
   int openEdges = 0;
   VekPolyBodyIsClosed::IsBodyClosed(mesh.get(), openEdges);
   mesh->SetDomainDimension(openEdges ? 2 : 3);
-  if (mesh->GetNbFaces()) mesh_ = mesh.get();
+  return mesh->GetNbFaces() ? mesh.get() : nullptr;
+}
+
+VekPolyBody* CuttingTool::GetMesh() {
+  if (!mesh_ && body_)
+    mesh_ = MeshBody(body_, [&](VekFace* face, VekPolyFace* meshed) {
+      for (VekDrwFacStruct& named : faces_)
+        if (named.Face == face) named.PolyFace = meshed;
+    });
   return mesh_;
 }
 

@@ -2,12 +2,17 @@
 // stands.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
 #include "preprocessing/solid_record.h"
 
 VEK_HANDLES(VekIView);
+
+// The same body as a mesh; null when it has no triangles. Told of each face is what it became.
+VekHandle<VekPolyBody> MeshBody(VekBody* body,
+                                const std::function<void(VekFace*, VekPolyFace*)>& onFace = nullptr);
 
 // A solid in the coordinates of the bodies that it cuts, and what its faces stand for. All geometry that was
 // made for it or with it leaves the document with whoever holds it last.

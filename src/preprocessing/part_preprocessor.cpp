@@ -92,7 +92,7 @@ HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances)
     for (const auto& rule : rules) ApplyRule(*rule, *instance, ofPart ? ofPart : ofDrawing, cutter, report_);
     fillets.AddTo(*instance);
   }
-  return report_.HasWarned() ? S_FALSE : S_OK;
+  return report_.LeftOutMeshes() ? S_FALSE : S_OK;
 }
 
 // ---- One pass ----
@@ -117,6 +117,7 @@ void ApplyRule(CuttingRule& rule, VekDocumentInstance& instance, const VekGeoFac
         report.Add(instance, *solid, error->cut, rule.GetOperator());
         return;
       }
+    if (solid->Body && result && !result->Body) report.AddMeshed(instance, *solid);
     if (result && (cut.unfolding || cut.profileElement)) {
       result = std::make_shared<VekDrwSolStruct>(*result);
       result->ToolTransformation = cut.unfolding;

@@ -257,6 +257,30 @@ TEST_F(DrawTest, NamesABodyThatCannotBeCut) {
     EXPECT_GT(Count(ViewOf(svg, name), "class=\"visible\""), 5u) << name;
 }
 
+// Equal ones share it.
+TEST_F(DrawTest, CutsTheMeshOfBodiesThatCannotBeCutThemselves) {
+  std::string model = ReadFile(InProject("examples/knob.step"));
+  const std::string corner = "#251 = CARTESIAN_POINT('',(15.288334606877,26.879129704438,4";
+  ASSERT_NE(model.find(corner), std::string::npos);
+  model.replace(model.find(corner) + corner.size(), 1, "3");  // higher than its faces
+  std::ofstream(Path("faulty.step")) << model;
+
+  const Model knob(Path("faulty.step"));
+  const VekIPrdObject_var tower = VekProductServices::CreateProduct(knob.document, "Tower");
+  for (double height : {0, 100}) {
+    VekMathTransformation place;
+    place.SetVector({0, 0, height});
+    VekProductServices::AddInstance(tower, knob.root, place);
+  }
+  Drawing drawing(tower);
+  EXPECT_TRUE(drawing.Make(ReadArguments({"--section", "-60,0,60,0"}, ListOptions()).work));
+  ASSERT_TRUE(VekPrintSheet(drawing.GetSheet(), Path("tower.svg").c_str()).IsEmpty());
+  EXPECT_EQ(Count(ViewOf(ReadFile(Path("tower.svg")), "Section view"), "class=\"hatch\""), 2u);
+  testing::internal::CaptureStderr();
+  EXPECT_TRUE(ListErrors(drawing.GetSheet()));
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("its mesh was cut"), std::string::npos);
+}
+
 TEST_F(DrawTest, SurvivesLostRecords) {
   const std::string whole = ReadFile(InProject("examples/assembly.step"));
   for (const char* kind :

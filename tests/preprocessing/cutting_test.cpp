@@ -335,7 +335,7 @@ TEST_F(CutBolts, FailWithASentence) {
   };
   EXPECT_EQ(messageOf({bolt.GetBody(), bolt.GetBody(), nullptr}), "BooleanModelViewError");
   EXPECT_EQ(messageOf({bolt.GetBody(), nullptr, nullptr}), "UnspecifiedViewError");
-  EXPECT_FALSE(report.HasWarned());
+  EXPECT_FALSE(report.LeftOutMeshes());
 
   for (bool isMesh : {false, true})
     EXPECT_THROW(BodyCutter().Cut(Solid(isMesh), factory, {}, Blunt(), ViewRegion::kInside),
@@ -346,7 +346,7 @@ TEST_F(CutBolts, FailWithASentence) {
   generation->BeginUpdate();
   for (int i = 0; i < 2; ++i) report.Add(instance, *Solid(true), {bolt.GetBody(), bolt.GetBody(), nullptr});
   generation->EndUpdate();
-  EXPECT_TRUE(report.HasWarned());
+  EXPECT_TRUE(report.LeftOutMeshes());
   VekListPtr<VekDrwViewError> errors;
   int lost = 0;
   ASSERT_EQ(generation->GetPossibleGenerationErrors(errors, lost), S_OK);

@@ -165,7 +165,7 @@ TEST_F(ExplainedFailures, TellOfMeshesInBoxesWhoAsksForDebugging) {
       new VekDrwPolyBody(GetPolyBodiesFromRep(VekI3DGeoVisu_var(bolt.GetBody())->GetRep())[0].body, 12);
   CutReport report(view);
   report.Add(instance, solid, {solid.PolyBody, box, nullptr}, box);
-  EXPECT_TRUE(report.HasWarned());
+  EXPECT_TRUE(report.LeftOutMeshes());
   EXPECT_EQ(TestErrorPanel::shown, VekDevelopmentStage() && Switch::DRW_ALWAYS_DISPLAY_ERROR_PANEL);
   EXPECT_EQ(Says("Polybody #12 is"), TestErrorPanel::shown == 1);
 }

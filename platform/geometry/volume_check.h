@@ -1,0 +1,31 @@
+// Where edges lie off their faces, as in files of some programs, the kernel may lose faces when it cuts a
+// solid, or whole pieces, and not say so. The volume of what it leaves tells.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "platform/geometry/operations.h"
+
+namespace vek::geometry {
+
+class VolumeCheck {
+ public:
+  VolumeCheck(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool);
+  // Also when it can't be told: the kernel cuts exact solids well, and only what a prism leaves is known.
+  bool IsRight(const TopoDS_Shape& left);
+
+ private:
+  struct Expected {
+    gp_Trsf toBase;  // of the prism
+    double volume, tolerance;
+  };
+  std::optional<Expected> Measure() const;
+
+  Operation operation_;
+  TopoDS_Shape solid_, prism_;  // null when it can't be told
+  bool isMeasured_ = false;
+  std::optional<Expected> expected_;
+};
+
+}  // namespace vek::geometry

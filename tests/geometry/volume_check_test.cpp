@@ -1,0 +1,64 @@
+// What a cut of a solid must leave, whatever shape the tool has.
+#include "platform/geometry/volume_check.h"
+
+#include <gtest/gtest.h>
+
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRep_Builder.hxx>
+#include <TopExp_Explorer.hxx>
+
+using namespace vek::geometry;
+
+static TopoDS_Shape BlockWithHole() {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 0), gp_Pnt(20, 10, 8)).Shape(),
+                     hole = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(10, 5, -1), gp::DZ()), 3, 10).Shape();
+  return BRepAlgoAPI_Cut(block, hole).Shape();
+}
+static TopoDS_Shape Prism(const std::vector<gp_Pnt>& corners, const gp_Vec& height) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& corner : corners) outline.Add(corner);
+  outline.Close();
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), height).Shape();
+}
+
+TEST(VolumeCheck, KnowsWhatACutOfARoughSolidLeaves) {
+  const struct {
+    const char* name;
+    TopoDS_Shape tool;
+  } cases[] = {
+      {"a plane", BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, -50), gp_Pnt(50, 4, 50)).Shape()},
+      {"steps",
+       Prism({{-50, -50, -50}, {50, -50, -50}, {50, 3, -50}, {10, 3, -50}, {10, 7, -50}, {-50, 7, -50}},
+             {0, 0, 100})},
+      {"an open corner", BRepPrimAPI_MakeBox(gp_Pnt(8, -50, 5), gp_Pnt(50, 6, 50)).Shape()},
+      {"a column", BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(6, 3, 2), gp::DZ()), 4, 50).Shape()},
+      {"a slanting plane", Prism({{-50, -40, -50}, {50, 30, -50}, {50, -90, -50}}, {0, 0, 100})},
+  };
+  const TopoDS_Shape exact = BlockWithHole(), rough = BlockWithHole();
+  for (TopExp_Explorer edge(rough, TopAbs_EDGE); edge.More(); edge.Next())
+    BRep_Builder().UpdateEdge(TopoDS::Edge(edge.Current()), 1e-3);
+  for (const auto& [name, tool] : cases) {
+    SCOPED_TRACE(name);
+    const TopoDS_Shape rest = BRepAlgoAPI_Cut(exact, tool).Shape(),
+                       common = BRepAlgoAPI_Common(exact, tool).Shape();
+    VolumeCheck cut(Operation::Cut, rough, tool), within(Operation::Common, rough, tool),
+        turned(Operation::Common, tool, rough);
+    EXPECT_TRUE(cut.IsRight(rest));
+    EXPECT_TRUE(within.IsRight(common));
+    EXPECT_TRUE(turned.IsRight(common));
+    for (const TopoDS_Shape& wrong : {exact, TopoDS_Shape()}) {
+      EXPECT_FALSE(cut.IsRight(wrong));
+      EXPECT_FALSE(within.IsRight(wrong));
+    }
+    EXPECT_TRUE(VolumeCheck(Operation::Cut, exact, tool).IsRight({})) << "exact solids are not looked at";
+  }
+  const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 0), 5).Shape();
+  EXPECT_TRUE(VolumeCheck(Operation::Cut, rough, ball).IsRight({})) << "of a ball it can't tell";
+}
