@@ -23,9 +23,14 @@ std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* element, VekMeasureKin
   constexpr double kClosed = 1e-6;  // a circle ends where it starts, within rounding
   IDMCurve2D_var curve = element;
   if (!curve || FAILED(curve->GetEndPoints(start, end))) return {};
-  if (kind == VekMeasureKind::kExtent && std::hypot(end[0] - start[0], end[1] - start[1]) < kClosed)
+  VekMathPoint2D from(start[0], start[1]), to(end[0], end[1]);
+  if (kind == VekMeasureKind::kExtent) {
+    // Where arcs end depends on what hides them.
+    constexpr double kStraight = 1.0001;
     if (FAILED(curve->GetBoundingBox(start, end))) return {};
-  const VekMathPoint2D from(start[0], start[1]), to(end[0], end[1]);
+    const VekMathPoint2D low(start[0], start[1]), high(end[0], end[1]);
+    if (low.DistanceTo(high) > kStraight * from.DistanceTo(to)) from = low, to = high;
+  }
   const VekMathVector2D along = to - from;
   const double length = along.Norm();
   if (length < kClosed) return {};

@@ -14,7 +14,7 @@
 enum class VekMeasureKind {
   kLength,    // between the ends of a curve that is not closed
   kDiameter,  // of a circle
-  kExtent     // the same as the length; of a closed curve between the corners of its box
+  kExtent     // between the ends of a straight line, and the corners of the box around any other one
 };
 
 // What a dimension shows of a curve, in the view.

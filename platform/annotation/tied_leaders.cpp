@@ -27,15 +27,28 @@ static VekMathPoint2D GetTip(const VekIDrwLeader_var& leader) {
   return {x, y};
 }
 
-// The point itself when the curve can't tell.
+// Kinds of curves tell the parameter of a foot in their own ways, also beyond their ends: so this looks at
+// the curve alone. The point itself when that can't be read.
 static VekMathPoint2D FindNearestPoint(const IDMCurve2D_var& curve, const VekMathPoint2D& point) {
-  const double wanted[] = {point.GetX(), point.GetY()};
-  double at = 0, low = 0, high = 0, distance = 0, found[2];
-  if (FAILED(curve->ProjectPoints(1, wanted, nullptr, &distance, &at, nullptr)) ||
-      FAILED(curve->GetParamRange(&low, &high)))
-    return point;
-  at = std::clamp(at, std::min(low, high), std::max(low, high));
-  return SUCCEEDED(curve->EvalPoints(1, &at, found)) ? VekMathPoint2D(found[0], found[1]) : point;
+  constexpr int kPieces = 64, kHalvings = 40;
+  double low = 0, high = 0;
+  if (FAILED(curve->GetParamRange(&low, &high))) return point;
+  if (low > high) std::swap(low, high);
+  VekMathPoint2D nearest = point;
+  double at = low, smallest = VekMathInfinite;
+  const auto look = [&](double parameter) {
+    double found[2];
+    parameter = std::clamp(parameter, low, high);
+    if (FAILED(curve->EvalPoints(1, &parameter, found))) return;
+    const VekMathPoint2D place(found[0], found[1]);
+    if (place.DistanceTo(point) >= smallest) return;
+    smallest = place.DistanceTo(point), nearest = place, at = parameter;
+  };
+  double step = (high - low) / kPieces;
+  for (int i = 0; i <= kPieces; ++i) look(low + i * step);
+  for (int i = 0; i < kHalvings; ++i, step /= 2)
+    for (const double parameter : {at - step / 2, at + step / 2}) look(parameter);
+  return nearest;
 }
 
 static void Keep(const VekIDrwLeader_var& leader, const VekMeasure& edge, const VekMathPoint2D& tip) {

@@ -143,7 +143,7 @@ class VekIHlrView : public virtual VekBaseUnknown {
   virtual HRESULT GetProvenanceBySpecObject(const VekISpecObject_var& feature,
                                             VekIDftGenProvenanceInfoInternal_var& info) = 0;
   virtual HRESULT GetAllProvenanceInfo(VekListValVekIDftGenProvenanceInfoInternal_var& infos) = 0;
-  // New errors; `lost` counts those that were not kept.
+  // New errors (startup/view_errors.h); `lost` counts those that were not kept.
   virtual HRESULT GetPossibleGenerationErrors(VekListPtr<VekDrwViewError>& errors, int& lost) = 0;
 };
 VEK_HANDLES(VekIHlrView);
@@ -323,7 +323,7 @@ class VekIDftAxisSysteme : public virtual VekBaseUnknown {
   virtual HRESULT GetOriginShift(double* u, double* v) = 0;
 };
 
-// The generation parameters and links of a view for clients.
+// Parameters and links of a view for clients. Changes show at the next update; types are "VekIDrwAxisLine" …
 class VekIDftGenView : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenView)
   virtual HRESULT IsWithoutProjection(bool* without) = 0;
@@ -332,7 +332,7 @@ class VekIDftGenView : public virtual VekBaseUnknown {
   virtual HRESULT Reserved4() { return E_NOTIMPL; }
   virtual HRESULT Reserved5() { return E_NOTIMPL; }
   virtual HRESULT GetFilletRep(int* representation) = 0;
-  virtual HRESULT SetFilletRep(int representation) = 0;
+  virtual HRESULT SetFilletRep(int representation) = 0;  // VekFilletRepresentation
   virtual HRESULT GetDressUpMode(const VekUnicodeString& type, bool* extracted) = 0;
   virtual HRESULT SetDressUpMode(const VekUnicodeString& type, bool extracted) = 0;
   virtual HRESULT GetProjectionPlane(VekMathPlane** plane) = 0;  // a new one
