@@ -57,6 +57,14 @@ std::string ReadAll(int file) {
   }
 }
 
+// How it ended.
+int WaitFor(pid_t child) {
+  int status = 0;
+  while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
+  }
+  return status;
+}
+
 // The length goes first: it tells whether all arrived.
 [[noreturn]] void WorkAndExit(int answer, unsigned seconds, const std::function<std::string()>& work) {
   KeepQuiet();
@@ -73,17 +81,29 @@ std::string ReadAll(int file) {
 
 }  // namespace
 
-std::optional<std::string> vek::RunApart(unsigned seconds, const std::function<std::string()>& work) {
+namespace vek {
+
+SeparateProcess::SeparateProcess(unsigned seconds, const std::function<std::string()>& work) {
   int ends[2];
-  if (pipe2(ends, O_CLOEXEC) != 0) return work();
-  const pid_t child = fork();
-  if (child == 0) WorkAndExit(ends[1], seconds, work);
+  if (pipe2(ends, O_CLOEXEC) != 0) return;
+  id_ = fork();
+  if (id_ == 0) WorkAndExit(ends[1], seconds, work);
   close(ends[1]);
-  std::string bytes = child > 0 ? ReadAll(ends[0]) : "";
-  close(ends[0]);
-  if (child < 0) return work();  // no room for a second process
-  while (waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
-  }
+  answer_ = ends[0];
+}
+
+SeparateProcess::~SeparateProcess() {
+  if (answer_ >= 0) close(answer_);
+  if (id_ <= 0) return;
+  kill(id_, SIGKILL);
+  WaitFor(id_);
+}
+
+std::optional<std::string> SeparateProcess::Wait() {
+  std::string bytes = ReadAll(answer_);
+  const int end = WaitFor(id_);
+  id_ = -1;
+  hasRunOut_ = WIFSIGNALED(end) && (WTERMSIG(end) == SIGXCPU || WTERMSIG(end) == SIGALRM);
   std::uint64_t size = 0;
   if (bytes.size() < sizeof size) return {};
   bytes.copy(reinterpret_cast<char*>(&size), sizeof size);
@@ -91,3 +111,10 @@ std::optional<std::string> vek::RunApart(unsigned seconds, const std::function<s
   if (bytes.size() != size) return {};
   return bytes;
 }
+
+std::optional<std::string> RunApart(unsigned seconds, const std::function<std::string()>& work) {
+  SeparateProcess process(seconds, work);
+  return process.HasStarted() ? process.Wait() : work();
+}
+
+}  // namespace vek

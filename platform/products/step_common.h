@@ -23,6 +23,12 @@ namespace vek::step {
 // messages for itself: it would write them into the program's output.
 Handle(TDocStd_Document) MakeDocument();
 
+// Seconds of computing for so many bytes of a file: ten times what the largest sound ones need.
+inline unsigned LimitReading(std::size_t bytes) {
+  constexpr unsigned kSeconds = 10, kSecondsForMegabyte = 10;
+  return kSeconds + static_cast<unsigned>(bytes >> 20) * kSecondsForMegabyte;
+}
+
 // A key of the catalog "VekProducts"; the first parameter is the file or part that it is about.
 [[noreturn]] void Throw(const char* key, std::vector<VekUnicodeString> parameters);
 

@@ -43,7 +43,8 @@ std::string ToBytes(const Content& content);
 Content FromBytes(std::string_view bytes);
 
 // Reads the file with the geometry kernel, which damaged ones can crash, or keep busy for ever. For a process
-// of its own.
-Content ReadContent(const std::string& path);
+// of its own. Others help it where that pays; when one of them fails, it starts again alone.
+enum ReadingMode { kReadWithHelp, kReadAlone };
+Content ReadContent(const std::string& path, ReadingMode mode = kReadWithHelp);
 
 }  // namespace vek::step

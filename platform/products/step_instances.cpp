@@ -4,7 +4,6 @@
 #include <Interface_Graph.hxx>
 #include <Interface_HGraph.hxx>
 #include <Interface_InterfaceModel.hxx>
-#include <STEPControl_ActorRead.hxx>
 #include <StepBasic_ProductDefinition.hxx>
 #include <StepGeom_Axis2Placement3d.hxx>
 #include <StepRepr_HArray1OfRepresentationItem.hxx>
@@ -36,12 +35,8 @@ class InstancePlacer {
  public:
   explicit InstancePlacer(XSControl_WorkSession& session)
       : graph_(session.HGraph()->Graph()),
-        actor_(Handle(STEPControl_ActorRead)::DownCast(session.TransferReader()->Actor())),
-        results_(session.TransferReader()->TransientProcess()) {
-    results_->SetGraph(session.HGraph());
-    // It learns from the file's header, whatever it is asked for first, how it must take the rest.
-    actor_->Transfer(new Standard_Transient, results_);
-  }
+        actor_(StartTransfer(session)),
+        results_(session.TransferReader()->TransientProcess()) {}
 
   void PlaceAll() {
     const Handle(Interface_InterfaceModel) records = graph_.Model();
@@ -168,8 +163,19 @@ class InstancePlacer {
 
 }  // namespace
 
+Handle(STEPControl_ActorRead) StartTransfer(XSControl_WorkSession& session) {
+  const Handle(XSControl_TransferReader) transfer = session.TransferReader();
+  transfer->BeginTransfer();
+  const auto actor = Handle(STEPControl_ActorRead)::DownCast(transfer->Actor());
+  const Handle(Transfer_TransientProcess) results = transfer->TransientProcess();
+  results->SetGraph(session.HGraph());
+  // It learns from the file's header, whatever it is asked for first, how it must take the rest.
+  actor->Transfer(new Standard_Transient, results);
+  return actor;
+}
+
 void PlaceInstances(XSControl_WorkSession& session) {
-  if (session.TransferReader()->BeginTransfer()) InstancePlacer(session).PlaceAll();
+  InstancePlacer(session).PlaceAll();
 }
 
 }  // namespace vek::step

@@ -35,20 +35,14 @@ void CheckFile(const VekUnicodeString& path) {
   if (end.find("END-ISO-10303-21") == std::string::npos) Throw("FileCut", {path});
 }
 
-// Ten times what the largest sound files need.
-unsigned LimitFor(const std::string& path) {
-  constexpr unsigned kSeconds = 10, kSecondsForMegabyte = 10;
-  std::error_code error;
-  return kSeconds +
-         static_cast<unsigned>(std::filesystem::file_size(path, error) >> 20) * kSecondsForMegabyte;
-}
-
 // The kernel trusts the records of a file. Wrong ones make it crash, or search for ever: only another process
 // may meet them.
 Content ReadSafely(const VekUnicodeString& path) {
   const std::string file = path.ToStdString();
+  std::error_code error;
   const std::optional<std::string> bytes =
-      vek::RunApart(LimitFor(file), [&] { return ToBytes(vek::step::ReadContent(file)); });
+      vek::RunApart(vek::step::LimitReading(std::filesystem::file_size(file, error)),
+                    [&] { return ToBytes(vek::step::ReadContent(file)); });
   if (!bytes) Throw("FileDamaged", {path});
   try {
     return vek::step::FromBytes(*bytes);

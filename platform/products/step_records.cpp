@@ -3,9 +3,9 @@
 #include <StepData_FileRecognizer.hxx>
 #include <StepData_StepReaderData.hxx>
 #include <StepData_StepReaderTool.hxx>
+#include <algorithm>
 #include <cstring>
 #include <deque>
-#include <fstream>
 #include <string_view>
 
 namespace vek::step {
@@ -180,6 +180,14 @@ class Walk {
   Visitor& visitor_;
 };
 
+// 0 when it is larger than the kernel can take.
+int ReadId(const char* start) {
+  int id = 0;
+  while (IsDigit(*++start))
+    if (__builtin_mul_overflow(id, 10, &id) || __builtin_add_overflow(id, *start - '0', &id)) return 0;
+  return id;
+}
+
 struct Counter {
   void OpenPart(const Value&, const Value&) { ++lists; }
   void OpenList(const Value&) {
@@ -187,17 +195,26 @@ struct Counter {
     ++values;
   }
   void Close() {}
-  void Add(const Value&) { ++values; }
+  void Add(const Value& value) {
+    ++values;
+    if (value.type == Interface_ParamIdent) references.push_back(ReadId(value.start));
+  }
   int lists = 0, values = 0;
+  std::vector<int> references;
 };
 
 // Hands records to the kernel: lists are records, too, and come before what holds them. The kernel borrows
 // all texts, and wants a zero behind each.
 class Feeder {
  public:
-  explicit Feeder(StepData_StepReaderData& records) : records_(records) {}
+  // Of all records unless `chosen` has some.
+  Feeder(StepData_StepReaderData& records, const std::vector<bool>& chosen)
+      : records_(records), chosen_(chosen) {}
 
-  void StartRecord() { lists_ = 0; }
+  void StartRecord(const int* references) {
+    lists_ = 0;
+    reference_ = references;
+  }
   void OpenPart(const Value& id, const Value& name) {
     static char none[] = "#0";
     open_.push_back({id.start ? id : Value{none, nullptr, Interface_ParamIdent}, name, values_.size()});
@@ -207,7 +224,11 @@ class Feeder {
     const Value id{numbers_[lists_ - 1].data(), nullptr, Interface_ParamSub};
     open_.push_back({id, name, values_.size()});
   }
-  void Add(const Value& value) { values_.push_back(value); }
+  void Add(const Value& value) {
+    const bool isInList = open_.size() > 1;
+    if (value.type == Interface_ParamIdent && !IsChosen(*reference_++) && isInList) return;
+    values_.push_back(value);
+  }
   void Close() {
     const List list = open_.back();
     open_.pop_back();
@@ -232,22 +253,17 @@ class Feeder {
     return value.start;
   }
 
+  bool IsChosen(int record) const { return chosen_.empty() || chosen_[record]; }
+
   StepData_StepReaderData& records_;
+  const std::vector<bool>& chosen_;
+  const int* reference_ = nullptr;
   int count_ = 0;
   std::vector<List> open_;
   std::vector<Value> values_;
   std::size_t lists_ = 0;
   std::deque<std::string> numbers_;
 };
-
-std::string ReadText(const char* path) {
-  std::ifstream file(path, std::ios::binary | std::ios::ate);
-  const std::streamoff size = file.tellg();
-  std::string text(size > 0 ? static_cast<std::size_t>(size) : 0, ' ');
-  file.seekg(0);
-  file.read(text.data(), size);
-  return text;
-}
 
 }  // namespace
 
@@ -256,42 +272,93 @@ std::optional<Records> Records::Find(std::string text) {
   found.text_ = std::move(text);
   Counter counter;
   Walk walk(found.text_.data(), counter);
-  auto add = [&](auto pass) {
+  auto add = [&](std::vector<Record>& records, auto pass) {
     Record record{static_cast<std::size_t>(walk.GetPlace() - found.text_.data()), counter.lists,
-                  counter.values};
+                  counter.values, static_cast<int>(counter.references.size())};
     if (!(walk.*pass)()) return false;
     record.lists = counter.lists - record.lists;
     record.values = counter.values - record.values;
-    found.records_.push_back(record);
+    records.push_back(record);
     return true;
   };
   if (!walk.Pass("ISO-10303-21;") || !walk.Pass("HEADER;")) return {};
   while (!walk.Pass("ENDSEC;"))
-    if (!add(&Walk<Counter>::PassHeaderRecord)) return {};
-  found.inHeader_ = found.records_.size();
+    if (!add(found.header_, &Walk<Counter>::PassHeaderRecord)) return {};
   if (!walk.Pass("DATA;")) return {};
   while (!walk.Pass("ENDSEC;"))
-    if (!add(&Walk<Counter>::PassRecord)) return {};
+    if (!add(found.data_, &Walk<Counter>::PassRecord)) return {};
   if (!walk.Pass("END-ISO-10303-21;") || !walk.IsAtEnd()) return {};
+  found.references_ = std::move(counter.references);
   return found;
 }
 
-Handle(StepData_StepModel) Records::Load(const Handle(StepData_Protocol) & protocol) {
-  int headerLists = 0, lists = 0, values = 0;
-  for (std::size_t i = 0; i < records_.size(); ++i) {
-    if (i == inHeader_) headerLists = lists;
-    lists += records_[i].lists;
-    values += records_[i].values;
+std::string_view Records::GetText(int record) const {
+  const std::size_t start = data_[record].start;
+  const std::size_t end = record + 1 < GetCount() ? data_[record + 1].start : text_.size();
+  return std::string_view(text_).substr(start, end - start);
+}
+
+std::string_view Records::GetType(int record) const {
+  const std::string_view text = GetText(record);
+  std::size_t start = text.find('=') + 1;
+  while (text[start] == ' ') ++start;
+  std::size_t end = start;
+  while (IsOfName(text[end])) ++end;
+  return text.substr(start, end - start);
+}
+
+bool Records::FindReferences() {
+  constexpr std::size_t kSparsest = 100;  // of a hundred numbers, one has a record
+  std::vector<int> recordOf;
+  for (int i = 0; i < GetCount(); ++i) {
+    const std::string_view text = GetText(i);
+    const auto id = static_cast<std::size_t>(ReadId(text.data()));
+    if (id == 0 || id / kSparsest > data_.size()) return false;
+    if (id >= recordOf.size()) recordOf.resize(std::max(id + 1, recordOf.size() * 2), -1);
+    if (recordOf[id] >= 0) return false;
+    recordOf[id] = i;
   }
+  for (int& reference : references_) {
+    if (static_cast<std::size_t>(reference) >= recordOf.size() || recordOf[reference] < 0) return false;
+    reference = recordOf[reference];
+  }
+  return true;
+}
+
+std::span<const int> Records::GetReferences(int record) const {
+  const int first = data_[record].firstReference;
+  const std::size_t end = record + 1 < GetCount() ? data_[record + 1].firstReference : references_.size();
+  return std::span(references_).subspan(first, end - first);
+}
+
+Handle(StepData_StepModel) Records::Load(const Handle(StepData_Protocol) & protocol,
+                                         const std::vector<bool>& chosen) {
+  auto isChosen = [&](int record) { return chosen.empty() || chosen[record]; };
+  int headerLists = 0, lists = 0, values = 0;
+  for (const Record& record : header_) {
+    headerLists += record.lists;
+    values += record.values;
+  }
+  lists = headerLists;
+  for (int i = 0; i < GetCount(); ++i) {
+    if (!isChosen(i)) continue;
+    lists += data_[i].lists;
+    values += data_[i].values;
+  }
+
   Handle(StepData_StepModel) model = new StepData_StepModel;
   Handle(StepData_StepReaderData) data =
       new StepData_StepReaderData(headerLists, lists, values, model->SourceCodePage());
-  Feeder feeder(*data);
-  for (std::size_t i = 0; i < records_.size(); ++i) {
-    feeder.StartRecord();
-    Walk walk(text_.data() + records_[i].start, feeder);
-    i < inHeader_ ? walk.PassHeaderRecord() : walk.PassRecord();
-  }
+  Feeder feeder(*data, chosen);
+  auto feed = [&](const Record& record, auto pass) {
+    feeder.StartRecord(references_.data() + record.firstReference);
+    Walk walk(text_.data() + record.start, feeder);
+    (walk.*pass)();
+  };
+  for (const Record& record : header_) feed(record, &Walk<Feeder>::PassHeaderRecord);
+  for (int i = 0; i < GetCount(); ++i)
+    if (isChosen(i)) feed(data_[i], &Walk<Feeder>::PassRecord);
+
   StepData_StepReaderTool tool(data, protocol);
   tool.SetErrorHandle(true);
   tool.PrepareHeader({});
@@ -302,12 +369,9 @@ Handle(StepData_StepModel) Records::Load(const Handle(StepData_Protocol) & proto
   return model;
 }
 
-int RecordReader::ReadFile(const char* path, Handle(Interface_InterfaceModel) & model,
+int RecordReader::ReadFile(const char*, Handle(Interface_InterfaceModel) & model,
                            const Handle(Interface_Protocol) & protocol) const {
-  const auto known = Handle(StepData_Protocol)::DownCast(protocol);
-  std::optional<Records> records = known.IsNull() ? std::nullopt : Records::Find(ReadText(path));
-  if (!records) return StepSelect_WorkLibrary::ReadFile(path, model, protocol);
-  model = records->Load(known);
+  model = records_.Load(Handle(StepData_Protocol)::DownCast(protocol), chosen_);
   return 0;
 }
 

@@ -1,26 +1,16 @@
 // Reads a STEP file with the geometry kernel, and takes out of it what products need.
-#include <BRepBndLib.hxx>
-#include <BRepBuilderAPI_Sewing.hxx>
-#include <BRepCheck_Analyzer.hxx>
 #include <BRep_Tool.hxx>
-#include <Bnd_Box.hxx>
-#include <Geom_BSplineCurve.hxx>
-#include <Geom_Surface.hxx>
 #include <Interface_Check.hxx>
 #include <Interface_InterfaceModel.hxx>
 #include <Quantity_ColorRGBA.hxx>
-#include <ShapeFix_Shape.hxx>
-#include <ShapeFix_Solid.hxx>
 #include <Standard_Failure.hxx>
-#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
-#include <TopoDS_Face.hxx>
-#include <TopoDS_Solid.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <XSControl_WorkSession.hxx>
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <map>
 
 #include "platform/geometry/kernel.h"
@@ -30,101 +20,17 @@
 #include "platform/products/step_instances.h"
 #include "platform/products/step_records.h"
 #include "platform/products/step_repair.h"
+#include "platform/products/step_solid_readers.h"
+#include "platform/products/step_solids.h"
 
 namespace vek::step {
 
 namespace {
 
-// ---- Solids ----
-
-// Every edge lies between two faces: cheap, and what broken files fail in.
-bool IsClosed(const TopoDS_Shape& solid) {
-  TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
-  TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, facesOfEdge);
-  if (facesOfEdge.IsEmpty()) return false;
-  for (int i = 1; i <= facesOfEdge.Extent(); ++i)
-    if (facesOfEdge(i).Extent() < 2 && !BRep_Tool::Degenerated(TopoDS::Edge(facesOfEdge.FindKey(i))))
-      return false;
-  return true;
-}
-
-double SizeOf(const Bnd_Box& box) {
-  return box.IsVoid() ? 0 : std::sqrt(box.SquareExtent());
-}
-
-// A single wrong one bends a curve far out, where its box doesn't show it.
-void AddPoles(const TopoDS_Edge& edge, Bnd_Box& box) {
-  double first = 0, last = 0;
-  const auto curve = Handle(Geom_BSplineCurve)::DownCast(BRep_Tool::Curve(edge, first, last));
-  if (curve.IsNull()) return;
-  for (const gp_Pnt& pole : curve->Poles()) box.Add(pole);
-}
-
-// Between parameters that all but coincide the kernel would look for points for ever.
-bool HasParameters(const TopoDS_Shape& face) {
-  double u1, u2, v1, v2;
-  BRep_Tool::Surface(TopoDS::Face(face))->Bounds(u1, u2, v1, v2);
-  return std::min(u2 - u1, v2 - v1) > Precision::PConfusion();
-}
-
-// Where records are wrong, the kernel makes ends meet by tolerances as wide as the gaps between them, and
-// faces reach far beyond their edges. What is left has no shape that could be drawn.
-constexpr double kWidestTolerance = 0.05;  // of the solid's size
-bool IsInShape(const TopoDS_Shape& solid) {
-  constexpr double kLargest = 1.0e7;  // 10 km
-  constexpr double kFarthestFace = 1000;
-  Bnd_Box edges, faces, poles;
-  double tolerance = 0;
-  for (TopExp_Explorer cell(solid, TopAbs_EDGE); cell.More(); cell.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(cell.Current());
-    BRepBndLib::Add(edge, edges, false);
-    tolerance = std::max(tolerance, BRep_Tool::Tolerance(edge));
-    AddPoles(edge, poles);
-  }
-  for (TopExp_Explorer cell(solid, TopAbs_FACE); cell.More(); cell.Next())
-    if (!HasParameters(cell.Current())) return false;
-  BRepBndLib::Add(solid, faces, false);
-  const double size = SizeOf(edges);
-  return size < kLargest && tolerance < kWidestTolerance * size && SizeOf(faces) < kFarthestFace * size &&
-         SizeOf(poles) < kFarthestFace * size;
-}
-
 // By any corner: one that is wrong lies apart from the others.
 bool StandsTooFar(const TopoDS_Shape& solid) {
   const TopExp_Explorer corner(solid, TopAbs_VERTEX);
   return corner.More() && IsTooFar(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
-}
-
-// It may be drawn all the same, but some lines may be missing, or wrong.
-bool IsFaulty(const Content::Solid& solid) {
-  Bnd_Box extent;
-  BRepBndLib::Add(solid.shape, extent, false);
-  const double widest = kWidestTolerance * SizeOf(extent);
-  for (TopExp_Explorer corner(solid.shape, TopAbs_VERTEX); corner.More(); corner.Next())
-    if (BRep_Tool::Tolerance(TopoDS::Vertex(corner.Current())) > widest) return true;
-  return !HasCrowdedFace(solid.shape) && !BRepCheck_Analyzer(solid.shape).IsValid();
-}
-
-// Sewing shrinks short edges into points, some of which have no place on their face: who cuts the body would
-// crash on them.
-TopoDS_Shape MakeSolid(const TopoDS_Shape& shell) {
-  const TopoDS_Shape solid = ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell));
-  if (HasCrowdedFace(solid)) return solid;
-  ShapeFix_Shape repair(solid);
-  repair.Perform();
-  return repair.Shape();
-}
-
-// Sews faces whose borders nearly meet. What is closed then is a solid; nothing when holes remain.
-std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
-  constexpr double kWidestGap = 0.05;
-  BRepBuilderAPI_Sewing sewing(kWidestGap);
-  sewing.Add(shape);
-  sewing.Perform();
-  std::vector<TopoDS_Shape> solids;
-  for (TopExp_Explorer shell(sewing.SewedShape(), TopAbs_SHELL); shell.More(); shell.Next())
-    if (IsClosed(shell.Current()) && IsInShape(shell.Current())) solids.push_back(MakeSolid(shell.Current()));
-  return solids;
 }
 
 // ---- Names ----
@@ -154,6 +60,14 @@ std::string EntryOf(const TDF_Label& label) {
   return entry.ToCString();
 }
 
+std::string ReadText(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  std::error_code error;
+  std::string text(std::filesystem::file_size(path, error), ' ');
+  file.read(text.data(), static_cast<std::streamsize>(text.size()));
+  return text;
+}
+
 // ---- Products ----
 
 class Translator {
@@ -163,9 +77,12 @@ class Translator {
         shapes_(XCAFDoc_DocumentTool::ShapeTool(document_->Main())),
         colors_(XCAFDoc_DocumentTool::ColorTool(document_->Main())) {}
 
-  Content Read(const std::string& path) {
-    content_.problem = Transfer(path);
-    if (!content_.problem.empty()) return content_;
+  // Alone, or with the help of other processes where that pays. Nothing when one of these has failed.
+  std::optional<Content> Read(const std::string& path, bool isAlone) {
+    const std::optional<std::string> problem = Transfer(path, isAlone);
+    if (!problem) return {};
+    content_.problem = *problem;
+    if (!problem->empty()) return content_;
     TDF_LabelSequence roots;
     shapes_->GetFreeShapes(roots);
     if (roots.IsEmpty()) content_.problem = "NoShape";
@@ -179,22 +96,29 @@ class Translator {
  private:
   static constexpr int kNothing = -1;
 
-  // The key of what is wrong.
-  std::string Transfer(const std::string& path) {
+  // The key of what is wrong, or an empty one. Nothing when another process has failed.
+  std::optional<std::string> Transfer(const std::string& path, bool isAlone) {
     // The process ends before anybody needs its memory: freeing a million records takes its time, too.
     STEPCAFControl_Reader& reader = *new STEPCAFControl_Reader;
     for (auto ignore : {&STEPCAFControl_Reader::SetLayerMode, &STEPCAFControl_Reader::SetPropsMode,
                         &STEPCAFControl_Reader::SetGDTMode, &STEPCAFControl_Reader::SetMatMode,
                         &STEPCAFControl_Reader::SetViewMode})
       (reader.*ignore)(false);
-    reader.Reader().WS()->SetLibrary(new RecordReader);
+    XSControl_WorkSession& session = *reader.Reader().WS();
     const RepairsOnlyWhatNeedsIt repairs;
+    std::optional<Records> text = Records::Find(ReadText(path));
+    if (text && !isAlone) readers_.emplace(reader, *text);
+    const bool hasHelp = readers_ && readers_->AreAtWork();
+    if (text)
+      session.SetLibrary(new RecordReader(*text, hasHelp ? readers_->GetRest() : std::vector<bool>()));
     if (reader.ReadFile(path.c_str()) != IFSelect_RetDone) return "FileDamaged";
+    text.reset();
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
     if (records->NbEntities() == 0) return "NoShape";
     if (records->GlobalCheck()->HasFailed()) content_.remarks.push_back({"RecordsLost", path});
-    wayBack_ = BringPartsNear(*reader.Reader().WS());
-    PlaceInstances(*reader.Reader().WS());
+    if (hasHelp && !readers_->HandOver(session)) return {};
+    if (!hasHelp) wayBack_ = BringPartsNear(session);
+    PlaceInstances(session);
     return reader.Transfer(document_) ? "" : "FileDamaged";
   }
 
@@ -256,17 +180,22 @@ class Translator {
       hasSolid = hadSolids_ = true;
       if (StandsTooFar(solid.Current()))
         content_.remarks.push_back({"PartTooFar", name});
-      else if (!IsInShape(solid.Current()))
+      else if (!IsKnownSound(solid.Current()) && !IsInShape(solid.Current()))
         content_.remarks.push_back({"PartDamaged", name});
-      else if (IsClosed(solid.Current()))
+      else if (IsKnownSound(solid.Current()) || IsClosed(solid.Current()))
         sound.push_back({solid.Current(), ColorOf(solid.Current())});
       else
         mend(solid.Current());
     }
     if (!hasSolid) mend(shape);
-    if (std::any_of(sound.begin(), sound.end(), IsFaulty)) content_.remarks.push_back({"PartFaulty", name});
+    auto isFaulty = [&](const Content::Solid& solid) {
+      return !IsKnownSound(solid.shape) && IsFaulty(solid.shape);
+    };
+    if (std::any_of(sound.begin(), sound.end(), isFaulty)) content_.remarks.push_back({"PartFaulty", name});
     return sound;
   }
+
+  bool IsKnownSound(const TopoDS_Shape& solid) const { return readers_ && readers_->IsSound(solid); }
 
   VekSolidColors ColorsOf(const TDF_Label& label, const TopoDS_Shape& shape) {
     VekSolidColors colors;
@@ -302,18 +231,21 @@ class Translator {
   TopLoc_Location wayBack_;  // of solids, to where they lie in their part
   std::map<std::string, int> converted_;
   bool hadSolids_ = false;
+  std::optional<SolidReaders> readers_;
 };
 
 }  // namespace
 
-Content ReadContent(const std::string& path) {
-  try {
-    return Translator().Read(path);
-  } catch (const Standard_Failure&) {
-    Content nothing;
-    nothing.problem = "FileDamaged";
-    return nothing;
+Content ReadContent(const std::string& path, ReadingMode mode) {
+  for (const bool isAlone : {mode == kReadAlone, true}) {
+    try {
+      if (std::optional<Content> content = Translator().Read(path, isAlone)) return *std::move(content);
+    } catch (const Standard_Failure&) {
+    }
   }
+  Content nothing;
+  nothing.problem = "FileDamaged";
+  return nothing;
 }
 
 }  // namespace vek::step

@@ -1,5 +1,6 @@
 #include "platform/products/step_records.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <STEPControl_Reader.hxx>
@@ -18,12 +19,12 @@ constexpr const char* kStart =
     "FILE_SCHEMA(('AUTOMOTIVE_DESIGN { 1 0 10303 214 1 1 1 1 }'));\nENDSEC;\nDATA;\n";
 constexpr const char* kEnd = "ENDSEC;\nEND-ISO-10303-21;\n";
 
-// All that the kernel made of a text, written again.
-std::string ReadAndWrite(const std::string& text, const Handle(IFSelect_WorkLibrary) & with) {
+// All that the kernel makes of a text, written again; by its own parser unless there are records.
+std::string ReadAndWrite(const std::string& text, Records* records, const std::vector<bool>& chosen = {}) {
   const std::string path = testing::TempDir() + "records.step";
   std::ofstream(path, std::ios::binary) << text;
   STEPControl_Reader reader;
-  if (!with.IsNull()) reader.WS()->SetLibrary(with);
+  if (records) reader.WS()->SetLibrary(new RecordReader(*records, chosen));
   reader.ReadFile(path.c_str());
   const auto model = Handle(StepData_StepModel)::DownCast(reader.Model());
   StepData_StepWriter writer(model);
@@ -49,9 +50,23 @@ TEST(Records, TheKernelMakesTheSameOfThem) {
        }) {
     SCOPED_TRACE(records);
     const std::string text = std::string(kStart) + records + "\n" + kEnd;
-    EXPECT_TRUE(Records::Find(text));
-    EXPECT_EQ(ReadAndWrite(text, new RecordReader), ReadAndWrite(text, {}));
+    std::optional<Records> found = Records::Find(text);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(ReadAndWrite(text, &*found), ReadAndWrite(text, nullptr));
   }
+}
+
+TEST(Records, ListsLeaveOutWhatIsNotChosen) {
+  const std::string face = "#4 = ADVANCED_FACE('',(#9),#5,.T.);\n", plane = "#5 = PLANE('',$);\n";
+  std::optional<Records> all =
+      Records::Find(kStart + ("#1 = CLOSED_SHELL('',(#4,#7));\n" + face + plane + "#7 = FACE('',());\n") +
+                    "#9 = FACE_BOUND('',$,.T.);\n" + kEnd);
+  ASSERT_TRUE(all && all->FindReferences());
+  EXPECT_EQ(all->GetType(1), "ADVANCED_FACE");
+  EXPECT_THAT(all->GetReferences(1), testing::ElementsAre(4, 2));
+  const std::string some =
+      kStart + ("#1 = CLOSED_SHELL('',(#4));\n#4 = ADVANCED_FACE('',(),#5,.T.);\n" + plane);
+  EXPECT_EQ(ReadAndWrite("", &*all, {true, true, true, false, false}), ReadAndWrite(some + kEnd, nullptr));
 }
 
 TEST(Records, DamageIsLeftToTheKernel) {

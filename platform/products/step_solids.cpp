@@ -1,0 +1,110 @@
+#include "platform/products/step_solids.h"
+
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_Surface.hxx>
+#include <ShapeFix_Shape.hxx>
+#include <ShapeFix_Solid.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Solid.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <algorithm>
+#include <cmath>
+
+#include "platform/products/step_repair.h"
+
+namespace vek::step {
+
+namespace {
+
+constexpr double kWidestTolerance = 0.05;  // of the solid's size
+
+double SizeOf(const Bnd_Box& box) {
+  return box.IsVoid() ? 0 : std::sqrt(box.SquareExtent());
+}
+
+// A single wrong one bends a curve far out, where its box doesn't show it.
+void AddPoles(const TopoDS_Edge& edge, Bnd_Box& box) {
+  double first = 0, last = 0;
+  const auto curve = Handle(Geom_BSplineCurve)::DownCast(BRep_Tool::Curve(edge, first, last));
+  if (curve.IsNull()) return;
+  for (const gp_Pnt& pole : curve->Poles()) box.Add(pole);
+}
+
+// Between parameters that all but coincide the kernel would look for points for ever.
+bool HasParameters(const TopoDS_Shape& face) {
+  double u1, u2, v1, v2;
+  BRep_Tool::Surface(TopoDS::Face(face))->Bounds(u1, u2, v1, v2);
+  return std::min(u2 - u1, v2 - v1) > Precision::PConfusion();
+}
+
+// Sewing shrinks short edges into points, some of which have no place on their face: who cuts the body would
+// crash on them.
+TopoDS_Shape MakeSolid(const TopoDS_Shape& shell) {
+  const TopoDS_Shape solid = ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell));
+  if (HasCrowdedFace(solid)) return solid;
+  ShapeFix_Shape repair(solid);
+  repair.Perform();
+  return repair.Shape();
+}
+
+}  // namespace
+
+bool IsClosed(const TopoDS_Shape& solid) {
+  TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
+  TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, facesOfEdge);
+  if (facesOfEdge.IsEmpty()) return false;
+  for (int i = 1; i <= facesOfEdge.Extent(); ++i)
+    if (facesOfEdge(i).Extent() < 2 && !BRep_Tool::Degenerated(TopoDS::Edge(facesOfEdge.FindKey(i))))
+      return false;
+  return true;
+}
+
+bool IsInShape(const TopoDS_Shape& solid) {
+  constexpr double kLargest = 1.0e7;  // 10 km
+  constexpr double kFarthestFace = 1000;
+  Bnd_Box edges, faces, poles;
+  double tolerance = 0;
+  for (TopExp_Explorer cell(solid, TopAbs_EDGE); cell.More(); cell.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(cell.Current());
+    BRepBndLib::Add(edge, edges, false);
+    tolerance = std::max(tolerance, BRep_Tool::Tolerance(edge));
+    AddPoles(edge, poles);
+  }
+  for (TopExp_Explorer cell(solid, TopAbs_FACE); cell.More(); cell.Next())
+    if (!HasParameters(cell.Current())) return false;
+  BRepBndLib::Add(solid, faces, false);
+  const double size = SizeOf(edges);
+  return size < kLargest && tolerance < kWidestTolerance * size && SizeOf(faces) < kFarthestFace * size &&
+         SizeOf(poles) < kFarthestFace * size;
+}
+
+bool IsFaulty(const TopoDS_Shape& solid) {
+  Bnd_Box extent;
+  BRepBndLib::Add(solid, extent, false);
+  const double widest = kWidestTolerance * SizeOf(extent);
+  for (TopExp_Explorer corner(solid, TopAbs_VERTEX); corner.More(); corner.Next())
+    if (BRep_Tool::Tolerance(TopoDS::Vertex(corner.Current())) > widest) return true;
+  return !HasCrowdedFace(solid) && !BRepCheck_Analyzer(solid).IsValid();
+}
+
+std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
+  constexpr double kWidestGap = 0.05;
+  BRepBuilderAPI_Sewing sewing(kWidestGap);
+  sewing.Add(shape);
+  sewing.Perform();
+  std::vector<TopoDS_Shape> solids;
+  for (TopExp_Explorer shell(sewing.SewedShape(), TopAbs_SHELL); shell.More(); shell.Next())
+    if (IsClosed(shell.Current()) && IsInShape(shell.Current())) solids.push_back(MakeSolid(shell.Current()));
+  return solids;
+}
+
+}  // namespace vek::step
