@@ -4,6 +4,7 @@
 #include <random>
 
 #include "platform/features/services.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/generated.h"
 
 namespace {
@@ -61,6 +62,28 @@ static void IsolateEdges(benchmark::State& state) {
               [](FullView&, const VekIDrawItem_var& item) { VekIIsolate_var(item)->Isolate(nullptr); });
 }
 
+// Into another view of the drawing, or into another drawing: all edges alone, or the view with them.
+enum Copied { kEdgesAlone, kWholeView };
+static void PasteEdges(benchmark::State& state, Copied copied, bool isElsewhere) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto view = std::make_unique<FullView>(static_cast<int>(state.range(0)));
+    const DrawingFixture elsewhere;
+    const DrawingFixture& other = isElsewhere ? elsewhere : *view;
+    VekISpecObject_var into = other.sheet;
+    CopiedFeatures originals{VekISpecObject_var(view->generation)->GetFather()};
+    if (copied == kEdgesAlone) {
+      into = other.AddView(200, 100, "Second");
+      originals.assign(view->items.begin(), view->items.end());
+    }
+    state.ResumeTiming();
+    PasteInto(into, CopyOut(originals));
+    state.PauseTiming();
+    view.reset();
+    state.ResumeTiming();
+  }
+}
+
 // Parts in a grid: many coordinates are the same.
 static void AddPlacements(benchmark::State& state) {
   for (auto _ : state) {
@@ -104,4 +127,9 @@ BENCHMARK_CAPTURE(DeleteEdges, forwards, kForwards) SIZES;
 BENCHMARK_CAPTURE(DeleteEdges, backwards, kBackwards) SIZES;
 BENCHMARK_CAPTURE(DeleteEdges, shuffled, kShuffled) SIZES;
 BENCHMARK(IsolateEdges) SIZES;
+#define TENFOLD ->Unit(benchmark::kMillisecond)->Arg(1'000)->Arg(10'000)->Iterations(1)
+BENCHMARK_CAPTURE(PasteEdges, edges, kEdgesAlone, false) TENFOLD;
+BENCHMARK_CAPTURE(PasteEdges, edges_elsewhere, kEdgesAlone, true) TENFOLD;
+BENCHMARK_CAPTURE(PasteEdges, view, kWholeView, false) TENFOLD;
+BENCHMARK_CAPTURE(PasteEdges, view_elsewhere, kWholeView, true) TENFOLD;
 BENCHMARK(AddPlacements) SIZES;

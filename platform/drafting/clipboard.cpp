@@ -153,15 +153,18 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
     for (const VekBaseUnknown_var& path : paths)
       if (const VekIView_var view = LeafOf(path)) LinkMakeUp(view);
     for (const VekBaseUnknown_var& path : paths) Arrive(LeafOf(path), target);
-    if (const VekIView_var view = target)
-      VekDibVisuEventsToolbox::DispatchModify(VekFields(view).GetFeature("HlrViewattr"));
+    bool hasGenerated = false;
     for (const VekBaseUnknown_var& path : paths) {
       const VekISpecObject_var copy = LeafOf(path);
       // What found no place would stay in the drawing, seen by nobody.
       if (target && !copy->IsNull() && !copy->GetFather())
         VekDibProtectedServices::DeleteSpecAndConnection(copy);
-      if (!copy->IsNull()) pasted.Append(path);
+      if (copy->IsNull()) continue;
+      pasted.Append(path);
+      hasGenerated = hasGenerated || IsGenerated(copy);
     }
+    // Shown once for all: the view may have received thousands.
+    if (hasGenerated) VekDibVisuEventsToolbox::DispatchModify(VekFields(target).GetFeature("HlrViewattr"));
     return pasted.Size() > 0;
   }
 
@@ -190,11 +193,13 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
   }
 
  private:
+  static bool IsGenerated(const VekISpecObject_var& copy) {
+    return VekIDrawItem_var(copy) || VekIDrawShape_var(copy);
+  }
   // Operators and marks look at the view first, which must not count them among its own while they do. What
   // was generated enters itself into what the view shows of its model.
   static bool FindsItsOwnPlace(const VekISpecObject_var& copy) {
-    return copy->IsSubTypeOf("DrwCallout") || VekIDftGenSpecs_var(copy) || VekIDrawItem_var(copy) ||
-           VekIDrawShape_var(copy);
+    return copy->IsSubTypeOf("DrwCallout") || VekIDftGenSpecs_var(copy) || IsGenerated(copy);
   }
 
   // Each element adapts to its new place, and what is in it too. Without one the caller will find it.

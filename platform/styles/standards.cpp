@@ -119,21 +119,35 @@ HRESULT VekEDrwStandardManager::ImportStandard(const VekUnicodeString& key, VekI
   VekUnicodeString category = key.SubString(0, colon), name = key.SubString(colon + 1, key.GetLength());
   if (Find(category, name)) return S_FALSE;
   Sheet sheet = VekFindStandard(source, category, name);
-  if (!sheet) return E_FAIL;
+  return sheet ? Add(category, name, *sheet) : E_FAIL;
+}
 
+HRESULT VekEDrwStandardManager::Add(const VekUnicodeString& category, const VekUnicodeString& name,
+                                    const VekStyleSheet& sheet) {
   VekISpecObject_var standard;
   HRESULT rc = VekOsmSUHandler("DrwStandard").Instanciate(standard, VekIContainer_var(this));
   if (FAILED(rc)) return rc;
   standard->GetAttribute("Category")->SetString(category);
   standard->GetAttribute("StandardName")->SetString(name);
-  standard->GetAttribute("Definition")->SetString(sheet->GetSource());
+  standard->GetAttribute("Definition")->SetString(sheet.GetSource());
   if (listed_) standards_.push_back(standard);
   return S_OK;
 }
 
+static VekEDrwStandardManager* ManagerOf(VekIStandardManager* manager) {
+  return manager ? VekSysDynamicCast<VekEDrwStandardManager>(manager->GetImpl(1)) : nullptr;
+}
+
+HRESULT VekAddStandard(VekIStandardManager* manager, const VekUnicodeString& category,
+                       const VekUnicodeString& name, const VekStyleSheet& sheet) {
+  VekEDrwStandardManager* drawing = ManagerOf(manager);
+  if (!drawing) return E_FAIL;
+  return drawing->Find(category, name) ? S_FALSE : drawing->Add(category, name, sheet);
+}
+
 Sheet VekFindStandard(VekIStandardManager* manager, const VekUnicodeString& category,
                       const VekUnicodeString& name) {
-  auto* drawing = manager ? VekSysDynamicCast<VekEDrwStandardManager>(manager->GetImpl(1)) : nullptr;
+  VekEDrwStandardManager* drawing = ManagerOf(manager);
   if (VekEDrwStandardProperties* held = drawing ? drawing->Find(category, name) : nullptr)
     return held->GetSheet();
   return VekStandardFiles::Find(category, name);

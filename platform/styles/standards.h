@@ -42,6 +42,7 @@ class VekEDrwStandardManager : public VekIStandardManager, public VekIDftStdProp
 
   // Null when the drawing holds none of that name.
   VekEDrwStandardProperties* Find(const VekUnicodeString& category, const VekUnicodeString& name);
+  HRESULT Add(const VekUnicodeString& category, const VekUnicodeString& name, const VekStyleSheet& sheet);
 
  private:
   const std::vector<VekISpecObject_var>& Standards();
@@ -55,6 +56,9 @@ class VekEDrwStandardManager : public VekIStandardManager, public VekIDftStdProp
 std::shared_ptr<const VekStyleSheet> VekFindStandard(VekIStandardManager* manager,
                                                      const VekUnicodeString& category,
                                                      const VekUnicodeString& name);
+// Brings one into the manager's drawing that was found in another one. S_FALSE when it has one of that name.
+HRESULT VekAddStandard(VekIStandardManager* manager, const VekUnicodeString& category,
+                       const VekUnicodeString& name, const VekStyleSheet& sheet);
 // Raises the stamp that tells a view that its style, or what it overrides of it, is no longer the one it was
 // made with.
 void VekMarkStyleChanged(VekBaseUnknown* viewFeature);

@@ -1,5 +1,5 @@
 // A copied view keeps its style, which its new drawing may not have yet.
-#include <optional>
+#include <memory>
 
 #include "interfaces/view_feature.h"
 #include "platform/features/fields.h"
@@ -10,10 +10,11 @@
 
 namespace {
 
-// What a view shows of its style.
+// What a view shows of its style. Its drawing may be closed before the style is wanted.
 struct StyleOfView {
   VekUnicodeString name;  // empty for a view without a style of its own
-  VekIStandardManager_var manager;
+  std::shared_ptr<const VekStyleSheet> sheet;
+  VekBaseUnknown_WR manager;  // of its drawing
   int stamp = 0;
   bool hasOverload = false;
 
@@ -26,8 +27,10 @@ StyleOfView StyleOfView::Read(VekBaseUnknown* view) {
       styled && styled->IsGVSModifiable() ? styled->GetGVS() : VekIDftGVSProperties_var();
   StyleOfView read;
   if (style) read.name = VekDftGVSToolbox::ConvertStandardToGVSNaming(style->GetName());
-  if (!read.name.IsEmpty()) read.manager = VekGetStandardManager(view);
-  if (!read.manager) return read;
+  const VekIStandardManager_var manager = VekGetStandardManager(view);
+  if (read.name.IsEmpty() || !manager) return read;
+  read.sheet = VekFindStandard(manager, kViewStyles, read.name);
+  read.manager = VekBaseUnknown_WR(manager);
   read.stamp = styled->GetGVSTimeStamp();
   const VekIDftGVSOverloadOwner_var owner = styled->GetGVSOverloadOwner();
   read.hasOverload = owner && owner->GetGVSOverload();
@@ -41,7 +44,7 @@ bool IsOnClipboard(VekBaseUnknown* view) {
 
 }  // namespace
 
-// On the clipboard the copy remembers the style of its source, whose drawing may be closed before the paste.
+// On the clipboard the copy remembers the style of its source.
 class VekDftGenHlrViewGVSCCPExt : public VekIDftGenHlrViewGVSCCP {
   VEK_COMPONENT(VekDftGenHlrViewGVSCCPExt)
  public:
@@ -62,29 +65,22 @@ HRESULT VekDftGenHlrViewGVSCCPExt::KeepGVSOf(VekBaseUnknown* sourceView) {
   return S_OK;
 }
 
-// Whether the drawing had a style of that name before; nothing when it cannot be brought in.
-static std::optional<bool> BringStyle(const VekUnicodeString& name, VekIStandardManager* drawing,
-                                      VekIStandardManager* source) {
-  if (drawing->IsEqual(source)) return false;
-  const VekUnicodeString key = VekUnicodeString(kViewStyles) + ":" + name;
-  VekListValVekUnicodeString known;
-  drawing->ListStandards(known);
-  if (known.Locate(key)) return true;
-  return SUCCEEDED(drawing->ImportStandard(key, source)) ? std::optional(false) : std::nullopt;
-}
-
 HRESULT VekDftGenHlrViewGVSCCPExt::ApplyGVSTo(VekBaseUnknown* view) {
   if (!view) return E_INVALIDARG;
   if (IsOnClipboard(view)) return E_FAIL;
   const StyleOfView style = IsOnClipboard(GetImpl(0)) ? kept_ : StyleOfView::Read(GetImpl(0));
   const VekIStandardManager_var drawing = VekGetStandardManager(view);
-  if (style.name.IsEmpty() || !drawing || !style.manager) return S_OK;
-  const std::optional<bool> wasThere = BringStyle(style.name, drawing, style.manager);
-  if (!wasThere || FAILED(VekDftGVSModelerServices::ApplyGVSToView(style.name, VekIDftGenView_var(view))))
-    return E_FAIL;
+  if (style.name.IsEmpty() || !drawing) return S_OK;
+  bool wasThere = false;
+  if (!drawing->IsEqual(style.manager.Get())) {
+    const HRESULT rc = style.sheet ? VekAddStandard(drawing, kViewStyles, style.name, *style.sheet) : E_FAIL;
+    if (FAILED(rc)) return E_FAIL;
+    wasThere = rc == S_FALSE;
+  }
+  if (FAILED(VekDftGVSModelerServices::ApplyGVSToView(style.name, VekIDftGenView_var(view)))) return E_FAIL;
   // Another stamp makes the view look again: a style of the same name may say something else here.
   const VekFields fields(view);
-  if (fields.Has("GVS_ts")) fields.SetInteger("GVS_ts", style.stamp + (*wasThere || style.hasOverload));
+  if (fields.Has("GVS_ts")) fields.SetInteger("GVS_ts", style.stamp + (wasThere || style.hasOverload));
   return S_OK;
 }
 

@@ -108,6 +108,56 @@ TEST_F(CopiesTest, LookTheSameInAnotherDrawing) {
   }
 }
 
+TEST_F(CopiesTest, TakeAlongWhatTheyChangeOfTheirStyle) {
+  const VekIDftView_var section = MakeStyledSection();
+  VekIDftGenGVSOverloadAccess_var overloads;
+  ASSERT_EQ(Get<VekIDftGenGVSSpecsAccess>(section)->GetGVSOverloadAccess(overloads, true), S_OK);
+  overloads->SetIntegerOverload("Drafting.Generate.Approximate.LevelOfDetail", 7);
+  const DrawingFixture other;
+  for (const DrawingFixture* target : {static_cast<const DrawingFixture*>(this), &other}) {
+    const VekIDftView_var copy = Copy(*this, {section}, target)[0];
+    VekUnicodeString style;
+    int level = 0;
+    Get<VekIHlrView>(copy)->GetGPSName(&style);
+    VekIGenerSpec_var(copy)->GetApproximateLevelOfDetail(&level);
+    EXPECT_EQ(style, "Own");
+    EXPECT_EQ(level, 7);
+    EXPECT_FALSE(IsUpToDate(copy)) << "the style may say something else here";
+  }
+}
+
+TEST_F(CopiesTest, AreTakenBackByOneUndo) {
+  const VekIDftView_var section = MakeStyledSection();
+  const DrawingFixture other;
+  for (const DrawingFixture* target : {static_cast<const DrawingFixture*>(this), &other}) {
+    const auto count = [&] { return target->document->GetSpecContainer()->ListMembersHere("").Size(); };
+    const int before = count();
+    const std::string printed = Print(target->sheet);
+    ASSERT_EQ(VekUndoManager::Begin("Paste"), S_OK);
+    Copy(*this, {front, section}, target);
+    ASSERT_EQ(VekUndoManager::Commit(), S_OK);
+    const std::string withCopies = Print(target->sheet);
+    EXPECT_NE(withCopies, printed);
+    ASSERT_EQ(VekUndoManager::Undo(), S_OK);
+    EXPECT_EQ(count(), before);
+    EXPECT_TRUE(Print(target->sheet) == printed);
+    ASSERT_EQ(VekUndoManager::Redo(), S_OK);
+    EXPECT_TRUE(Print(target->sheet) == withCopies);
+  }
+}
+
+TEST_F(CopiesTest, OfIsolatedViewsStayAsTheyAre) {
+  front->SetScale(0.5);
+  VekISpecObject_var(front)->SetDisplayName("Front");
+  ASSERT_EQ(VekIIsolate_var(Get<VekIHlrView>(front))->Isolate(), S_OK);
+  const std::string printed = Print(sheet);
+  const DrawingFixture other;
+  const VekIDftView_var copy = Copy(*this, {front}, &other)[0];
+  EXPECT_TRUE(Print(other.sheet) == printed);
+  Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+  EXPECT_TRUE(Print(other.sheet) == printed);
+}
+
 TEST_F(CopiesTest, StayAwayFromDrawingsOfAnotherScale) {
   const DrawingFixture other;
   const VekHandle<Scales> scales = new Scales(other.document);
@@ -204,8 +254,10 @@ TEST_F(CopiedLinesTest, BelongToTheirNewView) {
   views = sheet;
   expectLine(away, PasteInto(away, CopyOut(red))[0], "in another drawing");
 
+  const VekListValVekISpecObject_var all = LinesOf(section);
+  PasteInto(front, CopyOut({all.begin(), all.end()}));
   Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
-  EXPECT_EQ(Dump(VekIView_var(front)), lines) << "the model has no such line there";
+  EXPECT_EQ(Dump(VekIView_var(front)), lines) << "the model has no such lines there";
 }
 
 TEST_F(CopiedLinesTest, AreKeptWithTheDrawing) {
