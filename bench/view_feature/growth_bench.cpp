@@ -3,7 +3,9 @@
 
 #include <random>
 
+#include "platform/drafting/linked_sketches.h"
 #include "platform/features/services.h"
+#include "platform/features/undo.h"
 #include "tests/support/copied_views.h"
 #include "tests/support/generated.h"
 
@@ -84,6 +86,32 @@ static void PasteEdges(benchmark::State& state, Copied copied, bool isElsewhere)
   }
 }
 
+// Undo included.
+static void IsolateView(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto view = std::make_unique<FullView>(static_cast<int>(state.range(0)));
+    view->items.clear();
+    state.ResumeTiming();
+    VekUndoManager::Begin("Isolate");
+    VekIIsolate_var(view->generation)->Isolate(nullptr);
+    VekUndoManager::Commit();
+    VekUndoManager::Undo();
+    state.PauseTiming();
+    view.reset();
+    state.ResumeTiming();
+  }
+}
+static void CopyViewWithLink(benchmark::State& state) {
+  FullView view(static_cast<int>(state.range(0)));
+  const VekIView_var target = view.AddView(100, 300, "Sketch");
+  for (auto _ : state) {
+    const VekIDrwSubSketchWithLink_var sketch =
+        VekCopyViewWithLink(VekISpecObject_var(view.generation)->GetFather(), target);
+    sketch->Synchronize();
+  }
+}
+
 // Parts in a grid: many coordinates are the same.
 static void AddPlacements(benchmark::State& state) {
   for (auto _ : state) {
@@ -121,6 +149,9 @@ static void AddMarks(benchmark::State& state) {
   }
 }
 BENCHMARK(AddMarks)->Unit(benchmark::kMillisecond)->Arg(1000)->Arg(2000)->Arg(4000)->Iterations(1);
+
+BENCHMARK(IsolateView)->Unit(benchmark::kMillisecond)->Arg(1'000)->Arg(10'000)->Iterations(1);
+BENCHMARK(CopyViewWithLink)->Unit(benchmark::kMillisecond)->Arg(1'000)->Arg(10'000)->Iterations(1);
 
 #define SIZES ->Unit(benchmark::kMillisecond)->Arg(10'000)->Arg(20'000)->Arg(40'000)->Iterations(1)
 BENCHMARK_CAPTURE(DeleteEdges, forwards, kForwards) SIZES;

@@ -77,7 +77,7 @@ static HRESULT Attach(const VekISpecObject_var& breakout, const VekISpecObject_v
 HRESULT VekEDftGenViewModification::CopyBreakoutsTo(VekIView* target, bool update) {
   if (!target) return E_INVALIDARG;
   const VekIGenerSpec_var parameters = View();
-  if (!parameters || !target->GetGenerSpec()) return E_FAIL;
+  if (!parameters || target->GetViewKind() != 0) return E_FAIL;
   const VekListValVekISpecObject_var breakouts = parameters->GetBreakouts();
   if (!breakouts.Size()) return E_FAIL;
   int locked = 0;
@@ -93,15 +93,15 @@ HRESULT VekEDftGenViewModification::CopyBreakoutsTo(VekIView* target, bool updat
 HRESULT VekEDftGenViewModification::SetBox3D(const VekMathPoint& corner, const VekMathVector& alongI,
                                              const VekMathVector& alongJ, const VekMathVector& alongK,
                                              bool update) {
+  const VekIDftView_var view = View();
   VekIDftGenView_var generative = GetImpl(0);
-  if (!generative) return E_NOINTERFACE;
+  if (!generative || !view) return E_NOINTERFACE;
   const VekMathPoint origin;
   if (!std::isfinite((corner - origin + alongI + alongJ + alongK).Norm())) return E_INVALIDARG;
   if (HRESULT rc = generative->SetBox3DPoints(corner, origin + alongI, origin + alongJ, origin + alongK);
       FAILED(rc))
     return rc;
-  const VekIDftView_var view = View();
-  return view ? MarkViewModified(view, update) : E_NOINTERFACE;
+  return MarkViewModified(view, update);
 }
 
 HRESULT VekEDftGenViewModification::SetBox3DClipping(int mode, int type) {
@@ -113,6 +113,7 @@ HRESULT VekEDftGenViewModification::CopyBox3DTo(VekIDftView* target, bool update
   if (!target) return E_INVALIDARG;
   VekIDftGenView_var own = GetImpl(0), other;
   if (!own) return E_NOINTERFACE;
+  if (VekIView_var(target)->GetViewKind() != 0) return E_FAIL;
   VekMathPoint corner, ends[3];
   int type = 0, mode = 0;
   HRESULT rc = own->GetBox3DPoints(&corner, &ends[0], &ends[1], &ends[2]);

@@ -18,8 +18,9 @@ VEK_ANSWERS(VekEDftGenViewModification, VekIDftGenViewModification)
 VEK_ANSWERS(VekEDftGenViewModification, VekIDftIternalGenViewModification)
 
 VekIDftView_var VekEDftGenViewModification::View() {
-  VekISpecObject_var feature = GetImpl(0);
-  return feature ? feature->GetFather() : VekISpecObject_var();
+  const VekISpecObject_var feature = GetImpl(0);
+  const VekIView_var view = feature ? feature->GetFather() : VekISpecObject_var();
+  return view && view->GetViewKind() == 0 ? view : VekIView_var();
 }
 
 // ---- How each change ends ----

@@ -55,7 +55,8 @@ class VekEDftGenViewModification : public VekIDftGenViewModification,
   HRESULT RemoveBox3D() override;
 
  private:
-  // The view of this feature; null when it stands alone.
+  // The view of this feature. Null when it stands alone, and when the view was isolated: no change would
+  // show.
   VekIDftView_var View();
 };
 

@@ -272,9 +272,13 @@ void Opening::Run(const Objects& objects) {
 
 // ---- What the views lead to ----
 
-// Locked views keep what they show, and some only show what is loaded anyhow.
+// Locked views keep what they show, and some only show what is loaded anyhow. Isolated ones need nothing.
 void Opening::Check(Specification& specification) const {
   if (!specification.view || Switch::DRW_ALL_REPS) return;
+  if (specification.view->GetViewKind() != 0 && specification.view->GetGenerSpec()) {
+    specification.isRefused = true;
+    return;
+  }
   constexpr int kOnlyLoaded = 2;
   int isLocked = 0, scanMode = 0;
   const char* reason = nullptr;

@@ -42,6 +42,9 @@ class IsolatedMark {
   void AddArrow(const VekIDrwMarkupArrow_var& arrow, bool isAttached, const VekMathVector2D& move);
   void AddArrowhead(const VekMathPoint2D& tip, const VekMathVector2D& direction);
   void AddLetter(const VekISpecObject_var& letter, const VekMathVector2D& move);
+  // Of old drawings, with its leader: an arrow, and a level line that goes on from its start.
+  void AddOldLetter(const VekIDrwSimpleText_var& letter, const VekMathVector2D& move);
+  void AddOldLeader(const VekMathVector2D& move);
 
   // Of what keeps its size on paper.
   double GetScaleOfSizes() const {
@@ -152,6 +155,7 @@ void IsolatedMark::AddLeaders(const VekIDrwText_var& letter, VekVisPropertiesVal
 void IsolatedMark::AddLetter(const VekISpecObject_var& letter, const VekMathVector2D& move) {
   const VekIDrwAnnotationFactory_var texts = view_;
   const VekIDrwText_var text = letter;
+  if (const VekIDrwSimpleText_var old = letter; old && !text) AddOldLetter(old, move);
   if (!texts || !text) return;
   VekVisPropertiesValues look;
   MergeCalloutVisProperties(&callout_, letter, look, false);
@@ -170,6 +174,37 @@ void IsolatedMark::AddLetter(const VekISpecObject_var& letter, const VekMathVect
     VekIDrwAnnotation_var(plain)->SetAngle(angle);
   Add(plain, look);
   VekDibProtectedServices::DeleteSpecAndConnection(letter);
+}
+
+void IsolatedMark::AddOldLetter(const VekIDrwSimpleText_var& letter, const VekMathVector2D& move) {
+  const VekIDrwAnnotationFactory_var texts = view_;
+  const VekIDrwAnnotationComponent_var placed = letter;
+  double x = 0, y = 0;
+  if (placed) placed->GetPosition(x, y);
+  VekUnicodeString all;
+  for (int i = 1; i <= letter->GetSubTextCount(); ++i) {
+    VekUnicodeString line;
+    if (const VekIDrwSubText_var part = letter->GetSubText(i)) part->GetString(line);
+    all = i == 1 ? line : all + "\n" + line;
+  }
+  const VekIDrwText_var plain =
+      texts ? texts->CreateText(x + move.GetX(), y + move.GetY(), all) : VekIDrwText_var();
+  if (!plain) return;
+  const VekIDrwTextProperties_var properties = plain, former = letter;
+  if (former) properties->CopyFrom(former);
+  properties->SetParameter(4, 0.2);
+  properties->SetParameter(2, 2.0);
+  VekIVisProperties_var(plain)->SetPropertiesAtt(look_, VekPropertyShow, VekGeomObject, 0, 1);
+  VekDibProtectedServices::DeleteSpecAndConnection(letter);
+}
+
+void IsolatedMark::AddOldLeader(const VekMathVector2D& move) {
+  const VekIDrwMarkupArrow_var start = callout_.GetStartArrow(), end = callout_.GetEndArrow();
+  if (!start || !end) return;
+  const VekMathPoint2D bend = FindArrowLine(*start, false, GetScaleOfSizes()).tail + move;
+  const ArrowLine level = FindArrowLine(*end, false, 1);
+  AddLine(bend, bend + (level.tip - level.tail), start->GetThickness(), kSolidLine);
+  AddArrow(start, false, move);
 }
 
 // ---- Sections and auxiliary views ----
@@ -244,7 +279,9 @@ HRESULT IsolateDetailCallout(const VekIView_var& view, const VekIDrwDetailCallou
   if (!frame.curves.empty()) {
     VekMathPoint2D reference;
     GetPointInBrokenView(view, frame.GetReference(), reference);
-    mark.AddLetter(callout->GetText1(), reference - frame.GetReference());
+    const VekMathVector2D move = reference - frame.GetReference();
+    if (mode == kLeaderMark && VekIDrwSimpleText_var(callout->GetText1())) mark.AddOldLeader(move);
+    mark.AddLetter(callout->GetText1(), move);
   }
   SetCalloutView(detail, nullptr);
   return S_OK;

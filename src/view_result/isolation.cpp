@@ -1,6 +1,6 @@
 // Views cut loose from the model: what was generated becomes plain elements, and no update touches them
 // again.
-#include "interfaces/generated_view.h"
+#include "interfaces/operator_place.h"
 #include "operators/callout_isolation.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/callouts.h"
@@ -66,8 +66,11 @@ static void DeleteLinked(const VekBaseUnknown_var& viewOperator, std::initialize
   for (const char* link : links) Delete(VekFields(viewOperator).GetFeature(link));
 }
 
+// Its profile keeps what it was drawn on until the operator takes that over.
 static void CutImportedGeometry(const VekBaseUnknown_var& viewOperator) {
-  for (const VekIDrwImportedGeometry_var imported : VekFields(viewOperator).GetFeatures("ImportedGeomList"))
+  VekListValVekISpecObject_var all = VekFields(viewOperator).GetFeatures("ImportedGeomList");
+  all.VekList1::Append(VekFields(FindProfile(viewOperator)).GetFeatures("Asso3DList"));
+  for (const VekIDrwImportedGeometry_var imported : all)
     if (imported) Delete(imported->GetConnector());
 }
 
@@ -145,6 +148,7 @@ HRESULT VekDrwViewIsolation::Isolate(Elements* created) {
     VekFields(view).SetBoolean("GenViewIsolated", true);
     VekFields(view).SetInteger("GenViewIsolatedVersion", 1);
   }
+  VekISpecObject_var(feature)->SetUpToDate(true);  // its operators told it that they changed
   positions->RestorePictures();
   return S_OK;
 }

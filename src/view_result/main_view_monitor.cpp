@@ -16,7 +16,7 @@ HRESULT VekMonitorMV2P::Initialize(VekIDrawing* drawing, VekIGenerSpec* mainView
   VekIView_var view = mainView;
   VekISheet_var sheet = view ? view->GetSheet() : VekISheet_var();
   bool mayTurn = false;
-  if (mainView_ || !sheet || !sheet->GetDrawing()->IsEqual(drawing) ||
+  if (mainView_ || !sheet || view->GetViewKind() != 0 || !sheet->GetDrawing()->IsEqual(drawing) ||
       FAILED(VekDftGenModelToolbox::ChangeProjectionPlaneEnabled(mainView, mayTurn)) || !mayTurn ||
       HasReferenceView(mainView) == S_OK)  // it looks where that one's profile says
     return E_FAIL;

@@ -227,7 +227,9 @@ static void Mark(const VekIView_var& view) {
   VekDfuSpecsTreeToolbox::RedrawSpecsTreeFromObjectToLeaf(view);
 }
 
+// An isolated view stays as it was drawn.
 void TurnView(const VekIView_var& view, const VekMathTransformation& motion) {
+  if (view->GetViewKind() != 0) return;
   MoveView(view, motion);
   Mark(view);
 }
@@ -239,8 +241,9 @@ void MoveOrigin(const VekIView_var& view, const VekMathPoint& origin,
       std::max({std::abs(origin.GetX()), std::abs(origin.GetY()), std::abs(origin.GetZ())}) > tolerance;
   if (!isAway && !VekFields(view).GetFeature("AxisSysteme")) return;
   const VekISpecObject_var axes = SetAxisSystemOrigin(view, origin);
-  for (const VekIGenerSpec_var other : dependents)
-    if (other) other->CopyAxisSystem(axes);
+  for (const VekIView_var& dependent : dependents)
+    if (const VekIGenerSpec_var other = dependent; other && dependent->GetViewKind() == 0)
+      other->CopyAxisSystem(axes);
 }
 
 // What the user wrote beside the model turns along with the view, and keeps its place there. By itself a view

@@ -1,5 +1,7 @@
 #include "view_spec/position_keeper.h"
 
+#include <unordered_set>
+
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
@@ -57,10 +59,22 @@ VekMathPoint2D VekDrwViewPosComputer::FindOrigin(const VekIView_var& view) {
   return {x, y};
 }
 
+// The view itself, and those that stand in line with it: no other one can move.
 void VekDrwViewPosComputer::StorePictures() {
-  VekFields(feature_).Remove("OnCreation");  // what it draws is there to stay
-  StorePositions(1);
-  for (Place& place : places_) place.origin = FindOrigin(place.view);
+  places_.clear();
+  std::unordered_set<VekBaseUnknown*> known;
+  const auto add = [&](const VekIView_var& view) {
+    if (view && VekFindViewMakeUp(view) && known.insert(view->GetImpl(0)).second)
+      places_.push_back({view, 0, 0, FindOrigin(view)});
+  };
+  add(view_);
+  for (std::size_t i = 0; i < places_.size(); ++i) {
+    const VekIView_var reference = places_[i].view;
+    for (const VekIDftViewMakeUp_var makeUp : VekListLinkedByPosition(VekFindViewMakeUp(reference)))
+      if (const VekIView_var view = makeUp ? makeUp->GetView() : VekIView_var();
+          view && ReferenceView(view) == reference)
+        add(view);
+  }
 }
 
 // In this order, for a view takes along those that are positioned on it.

@@ -127,6 +127,20 @@ TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
   }
 }
 
+TEST_F(CheckedDrawing, IsolatedViewsNeedNoModel) {
+  const Model model("");
+  Drawing drawing(model.root);
+  drawing.Make(ReadArguments({"--section", "0,30,100,30"}, ListOptions()).work);
+  for (const VekIView_var& view : ListViews(drawing.GetDocument()))
+    VekIIsolate_var(GenerationOf(view))->Isolate();
+  KeepDrawing(drawing.GetDocument(), drawing.GetModel(), Path("alone.drawing"));
+  for (const fs::directory_entry& file : fs::directory_iterator(Path("alone.drawing")))
+    if (file.path().filename() != "sheets") fs::remove(file.path());
+  const Outcome opened = Draw(Path("alone.drawing") + " -o " + Path("alone.svg"));
+  EXPECT_EQ(opened.said.find("Error"), std::string::npos) << opened.said;
+  EXPECT_TRUE(ReadFile(Path("alone.svg")) == Print(drawing.GetDocument()));
+}
+
 TEST_F(CheckedDrawing, EachRuleFindsAndMendsItsFault) {
   const Model model("");
   Drawing drawing(model.root);

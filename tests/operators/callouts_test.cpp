@@ -108,11 +108,25 @@ struct CalloutsTest : testing::Test {
 };
 
 // A letter as old drawings have it: made of lines.
+class OldLine : public VekIDrwSubText {
+  VEK_COMPONENT(OldLine)
+ public:
+  explicit OldLine(int index = 0) : index_(index) {}
+  HRESULT GetString(VekUnicodeString& text) override {
+    text = "Line " + std::to_string(index_);
+    return S_OK;
+  }
+
+ private:
+  int index_;
+};
+VEK_EXTENSION(OldLine, VekStandalone, VekNull)
+VEK_ANSWERS(OldLine, VekIDrwSubText)
 class OldLetter : public VekIDrwSimpleText, public VekIDrwElement {
   VEK_COMPONENT(OldLetter)
  public:
-  int GetSubTextCount() override { return 0; }
-  VekIDrwSubText_var GetSubText(int) override { return nullptr; }
+  int GetSubTextCount() override { return 2; }
+  VekIDrwSubText_var GetSubText(int index) override { return new OldLine(index); }
   HRESULT UpdateAfterPaste(const VekBaseUnknown_var& target) override { return receiver = target, S_OK; }
   HRESULT GetPointedElements(VekListValVekBaseUnknown_var&) override { return S_OK; }
   inline static VekBaseUnknown_var receiver;
@@ -725,6 +739,22 @@ TEST_F(CalloutsTest, SectionsLeaveLinesArrowsAndLetters) {
     EXPECT_FALSE(section->GetCalloutView());
   }
   EXPECT_EQ(IsolateSectionCallout(nullptr, Mark({{0, 0}, {100, 0}}), nullptr), E_INVALIDARG);
+}
+
+TEST_F(CalloutsTest, OldLettersBecomeTexts) {
+  const VekIDrwDetailCallout_var callout = Enlarge({40, 30}, 10);
+  VekISpecObject_var letter;
+  VekOsmSUHandler("DrwPicture").Instanciate(letter, drawing.document->GetSpecContainer());
+  VekISpecObject_var(callout)->GetAttribute("Text1")->SetSpecObject(letter);
+  VekListValVekBaseUnknown_var created;
+  EXPECT_EQ(IsolateDetailCallout(parent, callout, &created), S_OK);
+  EXPECT_EQ(CountLines(created), 5) << "an arrow, and a level line";
+  VekListValVekBaseUnknown_var texts;
+  VekUnicodeString text;
+  VekIDrwDressUpContainer_var(parent)->ListElements(VekIDrwText::ClassId(), texts);
+  ASSERT_EQ(texts.Size(), 1);
+  VekIDrwText_var(texts[1])->GetString(0, 0, text);
+  EXPECT_EQ(text, "Line 1\nLine 2");
 }
 
 TEST_F(CalloutsTest, DetailsLeaveTheirFrame) {

@@ -1,10 +1,12 @@
 // Views that were cut loose from the model.
 #include <gtest/gtest.h>
 
+#include "platform/annotation/texts.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/undo.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"
+#include "platform/sketch/sketch.h"
 #include "tests/support/dump.h"
 #include "tests/support/front_view.h"
 
@@ -55,6 +57,44 @@ TEST_F(IsolatedView, OneUndoBringsBackTheViewThatFollows) {
   VekProductServices::Remove(assembly.firstBolt);
   Update(front);
   EXPECT_LT(CountLines(front), lines);
+}
+
+TEST_F(IsolatedView, RefusesWhatWouldNotShow) {
+  const VekIDftView_var other = NewView(400, 100, Front());
+  EXPECT_EQ(Get<VekIDftGenViewModification>(other)->AddBreakoutFromPolygon(
+                {{0, 0}, {20, 0}, {20, 20}},
+                VekMathPlane(VekMathPoint(0, 5, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), true),
+            S_OK);
+  Isolate(front);
+  const VekIDftGenViewModification_var change = Get<VekIDftGenViewModification>(front);
+  const int elements = VekFields(front).GetFeatures(kViewElements).Size();
+  for (const bool update : {false, true}) {
+    EXPECT_TRUE(FAILED(change->AddBreak({20, 0}, {40, 0}, 0, update, false)));
+    EXPECT_TRUE(FAILED(change->AddBreakoutFromPolygon({{0, 0}, {20, 0}, {20, 20}}, VekMathPlane(), update)));
+    EXPECT_TRUE(FAILED(change->ClipByCircle(0, {20, 10}, 10, update)));
+    EXPECT_TRUE(FAILED(change->SetBox3D({}, {50, 0, 0}, {0, 50, 0}, {0, 0, 50}, update)));
+    EXPECT_TRUE(FAILED(change->ChangeProjectionPlane(VekMathPlane(), update, false)));
+    EXPECT_TRUE(FAILED(Get<VekIDftGenViewModification>(other)->CopyBreakoutsTo(VekIView_var(front), update)));
+  }
+  EXPECT_EQ(VekFields(front).GetFeatures(kViewElements).Size(), elements);
+  EXPECT_EQ(VekFields(front).GetFeatures("Operator").Size(), 0);
+}
+
+TEST_F(IsolatedView, StaysWhenTheViewThatItWasTakenFromTurns) {
+  VekIDftView_var side;
+  ASSERT_EQ(
+      views->CreateProjectionView(300, 100, {1, 0, 0}, front, side.Receive(), "", 1, nullptr, nullptr, 0),
+      S_OK);
+  const VekIDrwText_var note = VekIDrwAnnotationFactory_var(side)->CreateText(30, 40, "Note");
+  EXPECT_EQ(Get<VekIDftGenViewModification>(side)->AddBreak({-40, 0}, {-20, 0}, 0, true, false), S_OK);
+  const VekMathPoint2D before = OnSheet(side, {10, 20, 30});
+  Isolate(side);
+  EXPECT_TRUE(Get<VekISpecObject>(side)->IsUpToDate());
+  EXPECT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(VekMathPlane(), true, false), S_OK);
+  double x = 0, y = 0;
+  note->GetPosition(x, y);
+  EXPECT_EQ(std::pair(x, y), std::pair(30.0, 40.0));
+  EXPECT_NEAR(OnSheet(side, {10, 20, 30}).DistanceTo(before), 0, 1e-6);
 }
 
 // Both sheets get the same change of the model; the mother view was isolated on one of them.
