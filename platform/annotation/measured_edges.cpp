@@ -49,8 +49,8 @@ static VekCell_var CellOf(VekIDrawItem& edge) {
 }
 
 // The cells that a tie stands for now, and where its part stands.
-struct TiedCells {
-  explicit TiedCells(VekBaseUnknown* tie) {
+struct VekTiedCells {
+  explicit VekTiedCells(VekBaseUnknown* tie) {
     const VekIDrwConnector_var connector = tie;
     if (connector && SUCCEEDED(VekCntrTopoUtilities::GetTopology(tie, cells)))
       place = connector->GetLinkedElement();
@@ -60,7 +60,7 @@ struct TiedCells {
 };
 
 // Where the view shows the cells. Two outlines of one face only differ in the side of it on which they lie.
-static std::optional<VekMathPoint2D> FindMiddle(const VekIView_var& view, const TiedCells& tied) {
+static std::optional<VekMathPoint2D> FindMiddle(const VekIView_var& view, const VekTiedCells& tied) {
   VekMathTransformation toView;
   VekMathBox all;
   for (VekCell* cell : tied.cells) {
@@ -75,16 +75,17 @@ static std::optional<VekMathPoint2D> FindMiddle(const VekIView_var& view, const 
   return middle;
 }
 
-// How far they moved in the view since the last time.
-static VekMathVector2D FollowCells(const VekIView_var& view, const TiedCells& tied, VekBaseUnknown* tie) {
-  constexpr char kMiddle[] = "ShownAt";
-  const std::optional<VekMathPoint2D> now = FindMiddle(view, tied);
-  if (!now) return {};
+// With the tie: where they were shown when its edge was found last.
+static constexpr char kMiddle[] = "ShownAt";
+
+static VekMathVector2D FindWay(VekBaseUnknown* tie, const VekMathPoint2D& middle) {
+  const VekRawColldouble last = VekFields(tie).GetDoubles(kMiddle);
+  return last.Size() == 2 ? middle - VekMathPoint2D(last[1], last[2]) : VekMathVector2D();
+}
+static void Remember(VekBaseUnknown* tie, const VekMathPoint2D& middle) {
   const VekFields fields(tie);
-  const VekRawColldouble last = fields.GetDoubles(kMiddle);
-  const VekMathVector2D way = last.Size() == 2 ? *now - VekMathPoint2D(last[1], last[2]) : VekMathVector2D();
-  if (last.Size() != 2 || way.Norm() > 0) fields.SetDoubles(kMiddle, {now->GetX(), now->GetY()});
-  return way;
+  if (!fields.IsSet(kMiddle) || FindWay(tie, middle).Norm() > 0)
+    fields.SetDoubles(kMiddle, {middle.GetX(), middle.GetY()});
 }
 
 HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature, const char* attribute,
@@ -98,7 +99,7 @@ HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature
   CntrFactTopoSpecK2 place(cell, cell ? edge->GetBody(1, 1) : VekBody_var());
   const HRESULT rc = VekDbiDrwConnectorFact::CreateDrwConnector(context, place);
   const VekISpecObject_var tie = VekFields(feature).GetFeature(attribute);
-  if (tie) FollowCells(view, TiedCells(tie), tie);
+  if (const auto middle = FindMiddle(view, VekTiedCells(tie))) Remember(tie, *middle);
   return rc;
 }
 
@@ -121,7 +122,7 @@ static VekListValVekIDrawItem_var PreferOutlines(const VekListValVekIDrawItem_va
   return outlines.Size() ? outlines : ofFace;
 }
 
-static VekListValVekIDrawItem_var FindByCell(VekIHlrView& view, const TiedCells& tied) {
+static VekListValVekIDrawItem_var FindByCell(VekIHlrView& view, const VekTiedCells& tied) {
   VekListValVekIDrawItem_var edges;
   if (!tied.place) return edges;
   VekIDftLinkableObject_var instance;
@@ -159,9 +160,16 @@ VekMeasuredEdges::VekMeasuredEdges(const VekIView_var& view) : view_(view) {
 std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const VekMeasure& last,
                                                     VekMeasureKind kind) {
   if (!generated_) return {};
-  const TiedCells tied(tie);
-  const VekMathVector2D way = FollowCells(view_, tied, tie);
-  const VekMeasure expected = {last.from + way, last.to + way};
+  const VekTiedCells tied(tie);
+  const std::optional<VekMathPoint2D> middle = FindMiddle(view_, tied);
+  const VekMathVector2D way = middle ? FindWay(tie, *middle) : VekMathVector2D();
+  const std::optional<VekMeasure> found = Find(tied, {last.from + way, last.to + way}, kind);
+  if (found && middle) Remember(tie, *middle);
+  return found;
+}
+
+std::optional<VekMeasure> VekMeasuredEdges::Find(const VekTiedCells& tied, const VekMeasure& expected,
+                                                 VekMeasureKind kind) {
   std::optional<VekMeasure> nearest;
   auto consider = [&](const VekMeasure& candidate) {
     if (!nearest || DistanceBetween(candidate, expected) < DistanceBetween(*nearest, expected))

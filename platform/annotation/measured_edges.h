@@ -30,6 +30,7 @@ std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* curve, VekMeasureKind 
 HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature, const char* attribute,
                      const VekIDrawItem_var& edge);
 
+struct VekTiedCells;
 // The edges of one view, for as long as they stay the same.
 class VekMeasuredEdges {
  public:
@@ -39,6 +40,7 @@ class VekMeasuredEdges {
 
  private:
   using Measures = std::vector<VekMeasure>;
+  std::optional<VekMeasure> Find(const VekTiedCells& tied, const VekMeasure& expected, VekMeasureKind kind);
 
   const VekIView_var view_;
   VekIHlrView_var generated_;               // null in a view that is drawn by hand

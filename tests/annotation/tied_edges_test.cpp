@@ -83,13 +83,14 @@ TEST_F(TiedEdges, TakeTextsAndLengthsAlong) {
 TEST_F(TiedEdges, AreMissedWhileTheyAreGone) {
   const VekIDrwText_var text = Write(front, 40, -20, FindEdge(front, 33, -1));
   const VekMathPoint2D tip = TipOf(LeaderOf(text));
+  const double way = 7;  // while nobody sees it
   VekVisPropertiesValues hidden;
   hidden.SetShowAttr(VekHidden);
   for (const bool isGone : {true, false}) {
     VekProductServices::SetLooks(assembly.firstBolt, isGone ? hidden : VekVisPropertiesValues());
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+    PutBolt({way, 0, 0});
     EXPECT_EQ(LeaderOf(text)->IsAnchored(), !isGone);
-    EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo(tip), 0, 1e-4);
+    EXPECT_NEAR(TipOf(LeaderOf(text)).GetX(), tip.GetX() + (isGone ? 0 : way), 1e-4);
   }
 }
 
