@@ -19,7 +19,7 @@ enum class VekMeasureKind {
 
 // What a dimension shows of a curve, in the view.
 struct VekMeasure {
-  VekMathPoint2D from, to, lineFrom, lineTo;
+  VekMathPoint2D from, to, lineFrom = {}, lineTo = {};
   double value = 0;
   VekBaseUnknown_var curve = {};
 };

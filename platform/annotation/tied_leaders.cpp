@@ -1,5 +1,7 @@
 #include "platform/annotation/tied_leaders.h"
 
+#include <algorithm>
+
 #include "platform/annotation/measured_edges.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/broken_view.h"

@@ -6,6 +6,7 @@
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
 #include "platform/sketch/curves.h"
+#include "platform/visualisation/representations.h"
 #include "tests/support/front_view.h"
 
 namespace {
