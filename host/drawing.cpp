@@ -355,14 +355,37 @@ std::vector<Spot> Drawing::ListSpots(const DrawnView& view) const {
   return spots;
 }
 
-// How much room they need shows once they are there. All keep their size on paper.
+// Dimensions keep their size on paper. Where they would leave less than half of their scale to the views, a
+// larger sheet is taken.
+void Drawing::LayOutWithDimensions() {
+  const VekSheetSize kLarger[] = {{"A2", 594, 420}, {"A1", 841, 594}, {"A0", 1189, 841}};
+  const VekFields sheet(sheet_);
+  const double least = sheet.GetDouble("Scale", 1) / 2;
+  const auto fits = [&](double scale) {
+    try {
+      LayOut();
+      return sheet.GetDouble("Scale", 1) > 0.99 * scale;
+    } catch (const Refusal&) {
+      return false;
+    }
+  };
+  for (const VekSheetSize& size : kLarger) {
+    if (fits(least)) return;
+    VekSetSheetSize(sheet_, size);
+  }
+  if (!fits(0))
+    throw Refusal(
+        "The sizes of the model need more room than the largest sheet has: leave --dimensions out.");
+}
+
+// How much room they need shows once they are there.
 void Drawing::AddDimensions() {
   for (const DrawnView& view : views_) MoveToPosition(view);
   VekIGenDimSheet_var(sheet_)->GenerateDimensions();
   const double scale = VekFields(sheet_).GetDouble("Scale", 1);
   for (DrawnView& view : views_)
     view.surroundings.push_back({view.extent, GetRoomOfDimensions(view, GetOutline(view, scale))});
-  LayOut();
+  LayOutWithDimensions();
   for (const DrawnView& view : views_) VekLayOutDimensions(VekIView_var(view.view));
 }
 

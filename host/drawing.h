@@ -97,6 +97,7 @@ class Drawing {
   std::vector<Spot> ListSpots(const DrawnView& view) const;
   VekMathBox2D FindSpots(const DrawnView& view, const VekMathPoint2D& around) const;
   void AddDimensions();
+  void LayOutWithDimensions();
   void MoveToPosition(const DrawnView& view) const;
   // On the sheet, over the middle of what the view shows.
   VekMathPoint2D FindTop(const DrawnView& view) const;

@@ -17,13 +17,12 @@
 
 using vek::DimensionFigure;
 using vek::DimensionPlace;
+using vek::kThroughText;
 using vek::LaidOutDimension;
 
 namespace {
 
-// Sizes on paper, in millimetres, and what it costs a line to go through a text.
-constexpr double kRoom = 0.8;  // around a text
-constexpr double kThroughText = 1000;
+constexpr double kRoom = 0.8;  // around a text, in millimetres on paper
 
 VekMathVector2D Turn(const VekMathVector2D& way, double angle) {
   const double cosine = std::cos(angle), sine = std::sin(angle);
@@ -82,7 +81,7 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
 
 // False when a line runs through its text or another one all the same.
 bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
-  constexpr double kShortest = 5, kLongest = 80, kStep = 2.5, kCrossing = 4, kAskew = 5;
+  constexpr double kShortest = 5, kLongest = 160, kStep = 2.5, kCrossing = 4, kMistake = 20, kAskew = 15;
   constexpr int kMostCrossings = 10;
   double least = INFINITY;
   for (DimensionPlace& place : ListLeaders(dimension, paper, drawn)) {
@@ -101,6 +100,7 @@ bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
       const double slant = std::abs(std::sin(2 * way.GetAngleTo(onLevel)));
       const double cost = length + kAskew * (1 - slant) +
                           kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings) +
+                          kMistake * drawn.CountMistakes({nullptr, start, leader.to}, kRoom * paper) +
                           (drawn.MeetsText(start, leader.to) ? kThroughText : 0);
       if (cost >= least) continue;
       least = cost;
@@ -233,10 +233,9 @@ void VekLayOutDimensions(const VekIView_var& view) {
     else
       (isRound && one.place.IsOnCircle() ? circles : lengths).push_back(&one);
   }
-  // Slanted ones come last: they have to find their way between the others.
-  const auto slanted = std::stable_partition(
-      lengths.begin(), lengths.end(), [](const LaidOutDimension* one) { return !IsSlanted(one->place); });
-  const vek::ViewOutline outline = GetOutline(view, turn, slanted != lengths.end());
+  const bool hasSlanted = std::any_of(lengths.begin(), lengths.end(),
+                                      [](const LaidOutDimension* one) { return !IsSlanted(one->place); });
+  const vek::ViewOutline outline = GetOutline(view, turn, hasSlanted);
   if (outline.corners.empty()) return;
 
   constexpr double kRoomAround = 150;

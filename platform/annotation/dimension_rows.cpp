@@ -6,11 +6,14 @@
 
 namespace vek {
 
-double ViewOutline::GetReach(const VekMathVector2D& direction) const {
+bool ViewOutline::IsAlongBox(const VekMathVector2D& direction) const {
   const VekMathVector2D side = corners[1] - corners[0];
-  const bool isAlongBox = side.IsParallel(direction) || side.IsOrthogonal(direction);
+  return side.IsParallel(direction) || side.IsOrthogonal(direction);
+}
+
+double ViewOutline::GetReach(const VekMathVector2D& direction) const {
   double reach = -INFINITY;
-  for (const VekMathPoint2D& point : isAlongBox || points.empty() ? corners : points)
+  for (const VekMathPoint2D& point : IsAlongBox(direction) || points.empty() ? corners : points)
     reach = std::max(reach, (point - VekMathPoint2D()) * direction);
   return reach;
 }
@@ -45,7 +48,8 @@ static void AddText(const DimensionFigure& figure, VekDrawnLines& drawn) {
 }
 
 void AddToDrawn(const DimensionFigure& figure, VekDrawnLines& drawn) {
-  for (const auto& [from, to] : figure.lines) drawn.AddLine(from, to);
+  const bool isLeader = figure.heads.size() == 1;
+  for (const auto& [from, to] : figure.lines) isLeader ? drawn.AddLeader(from, to) : drawn.AddLine(from, to);
   for (const auto& [from, to] : figure.ListArcPieces()) drawn.AddLine(from, to);
   AddText(figure, drawn);
 }
@@ -68,6 +72,7 @@ namespace {
 // Sizes on paper, in millimetres.
 constexpr double kFirstRow = 10, kNextRow = 7;
 constexpr double kHead = DimensionFigure::kHead, kGap = DimensionFigure::kGap;
+constexpr double kCrossing = 300;  // what it costs dimensions to cross each other: more than any row farther
 
 double At(const VekMathPoint2D& point, const VekMathVector2D& direction) {
   return (point - VekMathPoint2D()) * direction;
@@ -103,8 +108,11 @@ class Direction {
       : along_(along), paper_(paper), drawn_(drawn) {
     for (const int side : {0, 1}) reaches_[side] = outline.GetReach(GetWayOut(side));
   }
-  bool IsAlong(const VekMathVector2D& direction) const { return along_.IsParallel(direction); }
+  const VekMathVector2D& GetDirection() const { return along_; }
   void Add(LaidOutDimension& dimension);
+  // Those of other directions, which may not cross these.
+  void KeepAwayFrom(const std::vector<VekDrawnLines::Item>& lines);
+  std::vector<VekDrawnLines::Item> ListLines() const;
   void ChooseSides();
   void PutIntoRows();
   // Those that found no place where nothing runs through them go outwards.
@@ -139,9 +147,27 @@ void Direction::Add(LaidOutDimension& dimension) {
 
 // ---- Sides ----
 
+std::vector<VekDrawnLines::Item> Direction::ListLines() const {
+  std::vector<VekDrawnLines::Item> lines;
+  for (const Length& length : lengths_)
+    for (const auto& [from, to] : length.dimension->GetFigure(paper_).lines)
+      lines.push_back({from, to, VekDrawnLines::kLine});
+  return lines;
+}
+
+void Direction::KeepAwayFrom(const std::vector<VekDrawnLines::Item>& lines) {
+  for (Length& length : lengths_)
+    for (const int side : {1, 0}) {
+      length.side = side;
+      MoveToRow(length, 0);
+      for (const auto& [from, to] : length.dimension->GetFigure(paper_).lines)
+        for (const VekDrawnLines::Item& line : lines)
+          length.waysOut[side] += line.Crosses(from, to) ? kCrossing : 0;
+    }
+}
+
 // No extension line may go through a text that stands there already.
 double Direction::MeasureWayOut(const DimensionPlace& place, int side) const {
-  constexpr double kThroughText = 1000;
   const VekMathVector2D outwards = GetWayOut(side);
   double way = 0;
   for (const VekMathPoint2D& end : {place.from, place.to}) {
@@ -169,7 +195,6 @@ std::vector<Length*> Direction::ListTangled(Length& first) {
 // Where not all can go apart, or one would go through a text, each goes where it does less harm.
 void Direction::Untangle(const std::vector<Length*>& tangled) const {
   constexpr int kPasses = 3;
-  constexpr double kCrossing = 300;  // worse than any way out, but not than a text
   for (int pass = 0; pass < kPasses; ++pass)
     for (Length* one : tangled) {
       double costs[2] = {one->waysOut[0], one->waysOut[1]};
@@ -187,7 +212,7 @@ void Direction::ChooseSides() {
     if (first.isPlaced) continue;
     const std::vector<Length*> tangled = ListTangled(first);
     for (Length* one : tangled) one->isPlaced = false;
-    const auto turn = [&] {
+    const auto turn = [&] {  // all to the other side
       double cost = 0;
       for (Length* one : tangled) {
         one->side = 1 - one->side;
@@ -255,13 +280,13 @@ void Direction::PutIntoRow(Length& length) {
   TakeRoomForText(length);
   const int first = FindRow(length);
   int best = first, fewest = kMostCrossings + 1;
-  const DimensionPlace& place = length.dimension->place;
-  const VekMathVector2D inside = along_ * (0.1 * paper_ * ((place.to - place.from) * along_ < 0 ? -1 : 1));
+  DimensionText noText = length.dimension->text;
+  noText.width = 0;
   for (int row = first; row <= first + kMostRowsFarther && fewest > 0; ++row) {
     MoveToRow(length, row);
-    const VekMathVector2D shift = place.shift * paper_;
-    const int crossings =
-        drawn_.CountCrossings(place.lineFrom + shift + inside, place.lineTo + shift - inside, kMostCrossings);
+    const auto [from, to] = DimensionFigure(noText, length.dimension->place, paper_).lines.back();
+    const VekMathVector2D inside = (to - from).Normalized() * (0.1 * paper_);
+    const int crossings = drawn_.CountCrossings(from + inside, to - inside, kMostCrossings);
     if (crossings >= fewest) continue;
     fewest = crossings;
     best = row;
@@ -304,7 +329,7 @@ int Direction::PlaceTexts() {
 
 // As near to the middle of the line as there is room; else beside its arrows, on the line made longer.
 bool Direction::PlaceText(LaidOutDimension& dimension) {
-  constexpr double kStep = 1, kFarthest = 20, kCrossing = 10;
+  constexpr double kStep = 1, kFarthest = 20, kAcrossLine = 10;
   constexpr double kRoom = 0.4;  // extension lines of the next row end just below a text
   constexpr int kMostCrossings = 10;
   DimensionPlace& place = dimension.place;
@@ -333,9 +358,9 @@ bool Direction::PlaceText(LaidOutDimension& dimension) {
     for (const int end : {1, -1}) {
       const double distance = end * (beside + farther);
       const VekMathPoint2D from = onTheLine(end * (halfLine + 0.1)),
-                           to = onTheLine(distance + end * halfText);
+                           to = onTheLine(distance + end * (halfText + kHead / 2));
       if (standsOnOther(distance) || !hasRoomAt(distance) || drawn_.MeetsText(from, to)) continue;
-      const double cost = farther + kCrossing * drawn_.CountCrossings(from, to, kMostCrossings);
+      const double cost = farther + kAcrossLine * drawn_.CountCrossings(from, to, kMostCrossings);
       if (cost >= least) continue;
       least = cost;
       best = distance;
@@ -353,26 +378,49 @@ VekMathVector2D GetDirection(const DimensionPlace& place) {
   return along * (turns ? -1 : 1);
 }
 
+// Slanted dimensions, which come last, look for their way between the others. But those choose their sides so
+// that they leave one.
+void ChooseSides(std::vector<Direction>& directions, const ViewOutline& outline, VekDrawnLines& drawn) {
+  const int others = drawn.Count();
+  const auto slanted = std::find_if(directions.begin(), directions.end(), [&](const Direction& direction) {
+    return !outline.IsAlongBox(direction.GetDirection());
+  });
+  std::vector<VekDrawnLines::Item> lines;
+  for (auto direction = slanted; direction != directions.end(); ++direction) {
+    direction->ChooseSides();
+    direction->PutIntoRows();
+    for (const VekDrawnLines::Item& line : direction->ListLines()) lines.push_back(line);
+  }
+  drawn.CutBackTo(others);
+  for (auto direction = directions.begin(); direction != slanted; ++direction) {
+    if (!lines.empty()) direction->KeepAwayFrom(lines);
+    direction->ChooseSides();
+  }
+}
+
 }  // namespace
 
-void LayOutInRows(const std::vector<LaidOutDimension*>& lengths, const ViewOutline& outline, double paper,
+void LayOutInRows(std::vector<LaidOutDimension*> lengths, const ViewOutline& outline, double paper,
                   VekDrawnLines& drawn) {
+  std::stable_partition(lengths.begin(), lengths.end(), [&](const LaidOutDimension* one) {
+    return outline.IsAlongBox(one->place.lineTo - one->place.lineFrom);
+  });
   std::vector<Direction> directions;
   for (LaidOutDimension* dimension : lengths) {
     const VekMathVector2D along = GetDirection(dimension->place);
     auto same = std::find_if(directions.begin(), directions.end(),
-                             [&](const Direction& one) { return one.IsAlong(along); });
+                             [&](const Direction& one) { return one.GetDirection().IsParallel(along); });
     if (same == directions.end()) {
       directions.emplace_back(along, outline, paper, drawn);
       same = std::prev(directions.end());
     }
     same->Add(*dimension);
   }
-  for (Direction& direction : directions) direction.ChooseSides();
+  const int others = drawn.Count();
+  ChooseSides(directions, outline, drawn);
 
   // What a line runs through in spite of all goes farther out, and the rows are laid out again.
   constexpr int kMostTries = 4;
-  const int others = drawn.Count();
   std::vector<DimensionPlace> best;
   for (int i = 0, fewest = INT_MAX; i < kMostTries && fewest > 0; ++i) {
     drawn.CutBackTo(others);

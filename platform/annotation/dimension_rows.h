@@ -9,6 +9,9 @@
 
 namespace vek {
 
+// What it costs a line to run through a text: more than any way around.
+inline constexpr double kThroughText = 1000;
+
 struct LaidOutDimension {
   // `paper` is a millimetre on paper.
   LaidOutDimension(const VekISpecObject_var& dimension, double turnOfView, double paper);
@@ -21,6 +24,7 @@ struct LaidOutDimension {
 
 // What the view shows without its dimensions.
 struct ViewOutline {
+  bool IsAlongBox(const VekMathVector2D& direction) const;
   // How far it reaches in this direction.
   double GetReach(const VekMathVector2D& direction) const;
 
@@ -32,7 +36,7 @@ struct ViewOutline {
 // that can be; all others where they are nearer to what they measure. The shortest one is the innermost.
 // Texts stand above the middle of their line, or where other lines leave them room. All are added to what is
 // drawn.
-void LayOutInRows(const std::vector<LaidOutDimension*>& lengths, const ViewOutline& outline, double paper,
+void LayOutInRows(std::vector<LaidOutDimension*> lengths, const ViewOutline& outline, double paper,
                   VekDrawnLines& drawn);
 
 void AddToDrawn(const DimensionFigure& figure, VekDrawnLines& drawn);

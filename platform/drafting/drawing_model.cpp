@@ -113,11 +113,8 @@ VekISheet_var VekAddSheet(VekIDrawing* drawing, const VekSheetSize& size, double
   VekISpecObject_var owner = drawing;
   if (!owner) return nullptr;
   VekISpecObject_var sheet = MakeFeature("Sheet", owner->GetFeatContainer());
-  VekFields fields(sheet);
-  fields.SetString("Format", size.format);
-  fields.SetDouble("Width", size.width);
-  fields.SetDouble("Height", size.height);
-  fields.SetDouble("Scale", scale);
+  VekSetSheetSize(VekISheet_var(sheet), size);
+  VekFields(sheet).SetDouble("Scale", scale);
   VekFields(owner).AddFeature(kSheets, sheet);
   // The main view and the background come first on every sheet.
   for (int i = 0; i < 2; ++i) {
@@ -131,6 +128,13 @@ VekISheet_var VekAddSheet(VekIDrawing* drawing, const VekSheetSize& size, double
 VekSheetSize VekGetSheetSize(VekISheet* sheet) {
   VekFields fields(sheet);
   return {fields.GetString("Format"), fields.GetDouble("Width"), fields.GetDouble("Height")};
+}
+
+void VekSetSheetSize(VekISheet* sheet, const VekSheetSize& size) {
+  const VekFields fields(sheet);
+  fields.SetString("Format", size.format);
+  fields.SetDouble("Width", size.width);
+  fields.SetDouble("Height", size.height);
 }
 
 VekIDrawing_var VekESheet::GetDrawing() {

@@ -20,6 +20,7 @@ struct VekSheetSize {
 };
 VekISheet_var VekAddSheet(VekIDrawing* drawing, const VekSheetSize& size, double scale = 1);
 VekSheetSize VekGetSheetSize(VekISheet* sheet);
+void VekSetSheetSize(VekISheet* sheet, const VekSheetSize& size);
 // As drawings tell it: "1:2", "5:1".
 VekUnicodeString VekWriteScale(double scale);
 

@@ -5,6 +5,7 @@
 
 #include "host/drawing.h"
 #include "host/examples.h"
+#include "host/refusal.h"
 #include "platform/annotation/dimension_rows.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drawing_model.h"
@@ -45,7 +46,7 @@ struct DimensionedSheet {
     ExpectGolden(golden, ReadFile(path));
   }
   // All else that the view shows leaves the text alone.
-  void ExpectTextsAreFree() const {
+  void ExpectTextsAreFree(int atLeast = 15) const {
     int count = 0;
     for (const VekIView_var view : sheet->GetViews())
       for (const VekISpecObject_var& dimension : view->GetDimensions()) {
@@ -55,7 +56,7 @@ struct DimensionedSheet {
         EXPECT_TRUE(vek::HasRoomForText(figure, 0, others)) << figure.text;
         ++count;
       }
-    EXPECT_GT(count, 15);
+    EXPECT_GE(count, atLeast);
   }
   // What each view says, in any order.
   std::vector<std::multiset<std::string>> ListTexts() const {
@@ -96,6 +97,24 @@ struct CrowdedPlate : ExamplePart {
   }
 };
 
+// All holes are measured from one end: each size needs a row of its own.
+struct DrilledBar : ExamplePart {
+  explicit DrilledBar(int holes) : ExamplePart("Drilled bar") {
+    constexpr double kApart = 12, kWidth = 40;
+    ExampleSketch sketch(*this, 0);
+    sketch.AddRectangle(0, 0, holes * kApart, kWidth);
+    for (int i = 0; i < holes; ++i) sketch.AddCircle((i + 0.5) * kApart, kWidth / 2, 3);
+    const VekISketch_var outline = static_cast<VekISketch*>(sketch);
+    VekListValVekI2DWFGeometry_var sides, circles;
+    outline->GetComponents(VekI2DLine::ClassName(), sides);
+    outline->GetComponents(VekI2DCircle::ClassName(), circles);
+    for (const VekI2DWFGeometry_var& circle : circles)
+      VekCreateConstraint(VekISpecObject_var(outline), {.first = sides[4], .second = circle});
+    factory->CreatePad(sketch, 10);
+    Update();
+  }
+};
+
 }  // namespace
 
 TEST(DimensionedSheets, FollowTheModel) {
@@ -131,4 +150,19 @@ TEST(DimensionedSheets, SayTheSameWhenDrawnOnAGrid) {
   const PartInProduct product(bracket);
   EXPECT_EQ(DimensionedSheet(product.root).ListTexts(),
             DimensionedSheet(product.root, VekDrwApproximateMode).ListTexts());
+}
+
+TEST(DimensionedSheets, AreAsLargeAsTheyNeedToBe) {
+  const struct {
+    int holes;
+    const char* format;
+  } cases[] = {{10, "A3"}, {40, "A2"}};
+  for (const auto& c : cases) {
+    DrilledBar bar(c.holes);
+    const DimensionedSheet drawn(PartInProduct(bar).root);
+    EXPECT_EQ(c.format, VekGetSheetSize(drawn.sheet).format) << c.holes << " holes";
+    drawn.ExpectTextsAreFree(c.holes);
+  }
+  DrilledBar tooMany(140);
+  EXPECT_THROW(DimensionedSheet(PartInProduct(tooMany).root), Refusal);
 }
