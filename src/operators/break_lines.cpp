@@ -8,6 +8,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/features/behaviour.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "platform/math/basics.h"
 #include "platform/sketch/curves.h"
 
@@ -118,11 +119,14 @@ static VekListVal<VekMathPoint2D> ReadEnds(VekIDrwBrokenLines& lines) {
 }
 
 int VekEBrokenLinesCCP::Update(VekBaseUnknown_Associations& copies, VekFormat* format, Objects* landing) {
-  VekBaseUnknown_var source = copies.WasAssociatedTo(GetImpl(0));
-  if (VekIDrwBrokenLines_var lines = source) {
-    points_ = ReadEnds(*lines);
-    // The source may be a copy itself, whose lines stayed behind.
-    if (VekIDftCopiedBreakLines_var copied = source; copied && !points_.Size()) points_ = copied->GetPoints();
+  const VekISpecObject_var source = copies.WasAssociatedTo(GetImpl(0));
+  if (const VekIDrwBrokenLines_var lines = source) {
+    // On the clipboard nothing changes any more, though the lines themselves may.
+    const bool isCopy = VekSpecIsClipSource(source->GetFeatContainer());
+    if (!isCopy) points_ = ReadEnds(*lines);
+    // A copy whose lines stayed behind knows no more than where they were.
+    if (const VekIDftCopiedBreakLines_var copied = source; copied && !points_.Size())
+      points_ = copied->GetPoints();
   }
   return ObjectCCP_SPEC::Update(copies, format, landing);
 }

@@ -6,6 +6,7 @@
 #include <functional>
 #include <sstream>
 
+#include "interfaces/operator_place.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/services.h"
@@ -144,6 +145,47 @@ TEST_F(CopiesTest, AreTakenBackByOneUndo) {
     ASSERT_EQ(VekUndoManager::Redo(), S_OK);
     EXPECT_TRUE(Print(target->sheet) == withCopies);
   }
+}
+
+// The view that they were taken from stays behind.
+TEST_F(CopiesTest, OfDerivedViewsNeedNoOthers) {
+  VekIDftView_var detail, quickDetail, section, auxiliary;
+  views->CreateDetailViewFromCircle(300, 100, 0, {30, 15}, 22, front, detail.Receive(), "", 1, nullptr, 4);
+  views->CreateDetailViewFromCircle(300, 200, 1, {30, 15}, 22, front, quickDetail.Receive(), "", 1, nullptr,
+                                    4);
+  views->CreateSectionView(400, 250, 0, {{70, -10}, {70, 60}}, {1, 0, 0}, front, section.Receive(), "", 1,
+                           nullptr, 4);
+  views->CreateProjectionView(0, 0, {1, 0, 0}, front, auxiliary.Receive(), "", 1, nullptr, nullptr, 4);
+  const auto linesOf = [](const VekIDftView_var& view) {
+    const std::string text = Dump(VekIView_var(view));
+    return text.substr(text.find('\n'));
+  };
+  const DrawingFixture other;
+  for (const VekIDftView_var& view : {detail, quickDetail, section, auxiliary})
+    for (const DrawingFixture* target : {static_cast<const DrawingFixture*>(this), &other}) {
+      SCOPED_TRACE(VekIView_var(view)->GetViewType());
+      const std::string lines = linesOf(view);
+      const VekIDftView_var copy = Copy(*this, {view}, target)[0];
+      EXPECT_EQ(linesOf(copy), lines);
+      const VekISpecObject_var marked = VekFields(copy).GetFeatures("Operator")[1];
+      EXPECT_EQ(bool(FindCalloutView(marked)), target != &other) << "no mark in a foreign drawing";
+      VekISpecObject_var(Get<VekIHlrView>(copy))->SetUpToDate(false);
+      Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+      EXPECT_EQ(linesOf(copy), lines) << "after an update";
+    }
+}
+
+TEST_F(CopiesTest, WithoutTheirLinesWaitForAnUpdate) {
+  constexpr unsigned kWithoutGenerated = 8;
+  const std::string look = Dump(VekIView_var(front));
+  const DrawingFixture other;
+  VekCCP_global_services::SetCCPType(kWithoutGenerated);
+  const VekIDftView_var copy = Copy(*this, {front}, &other)[0];
+  VekCCP_global_services::SetCCPType(0);
+  EXPECT_EQ(CountLines(copy), 0);
+  EXPECT_FALSE(IsUpToDate(copy));
+  Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+  EXPECT_EQ(Dump(VekIView_var(copy)), look);
 }
 
 TEST_F(CopiesTest, OfIsolatedViewsStayAsTheyAre) {

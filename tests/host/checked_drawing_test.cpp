@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <sstream>
 
 #include "host/kept_drawing.h"
 #include "host/model.h"
@@ -41,6 +42,14 @@ class CheckedDrawing : public testing::Test {
         VekPrintSheet(VekISheet_var(VekGetDrawing(document)->GetSheets()[1]), Path("printed.svg").c_str())
             .IsEmpty());
     return ReadFile(Path("printed.svg"));
+  }
+  // Without what the title block says.
+  std::string PrintViews(const VekDocument_var& document) const {
+    std::istringstream lines(Print(document));
+    std::string views;
+    for (std::string line; std::getline(lines, line);)
+      if (line.find("titleblock") == std::string::npos) views += line + "\n";
+    return views;
   }
   static std::vector<VekIView_var> ListViews(const VekDocument_var& document) {
     std::vector<VekIView_var> views;
@@ -104,8 +113,12 @@ TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
 
     const DrawingFixture drawn{drawing.GetDocument(), VekGetDrawing(drawing.GetDocument())}, other;
     const std::vector<VekIView_var> views = ListViews(drawn.document);
+    // Else they would be called after their numbers.
+    for (const VekISpecObject_var view : views) view->SetDisplayName(view->GetDisplayName());
+    const std::string printed = PrintViews(drawn.document);
     for (const DrawingFixture* target : {&drawn, &other}) {
       Copy(drawn, {views.begin(), views.end()}, target);
+      EXPECT_TRUE(target == &drawn || PrintViews(other.document) == printed);
       EXPECT_EQ(Check(target->document), "") << "with pasted views";
       Update(target->document);
       EXPECT_EQ(Check(target->document), "") << "with pasted views after an update";
@@ -113,7 +126,8 @@ TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
     CopiedFeatures lines;  // those of raster views are no features
     for (const VekISpecObject_var line : GenerationOf(views[0])->GetDrawItemList())
       if (line) lines.push_back(line);
-    if (!lines.empty()) EXPECT_EQ(PasteInto(views[1], CopyOut(lines)).size(), lines.size());
+    const std::size_t pasted = lines.empty() ? 0 : PasteInto(views[1], CopyOut(lines)).size();
+    EXPECT_EQ(pasted, lines.size());
     EXPECT_EQ(Check(drawn.document), "") << "with pasted lines";
 
     for (const VekIView_var& view : ListViews(drawing.GetDocument()))
