@@ -48,6 +48,7 @@ bool Drawing::Make(const DrawingWork& work) {
   bool complete = true;
   for (DrawnView& view : views_)
     if (!view.isComputed) complete &= Update(view);
+  for (const DrawnView& view : views_) TurnCenterMarks(view.view);
   if (work.hasDimensions) AddDimensions();
   for (const DrawnView& view : views_) {
     MoveToPosition(view);

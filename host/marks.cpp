@@ -8,6 +8,7 @@
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
@@ -169,6 +170,19 @@ void StandBefore(const DrawnView& parent, const VekMathBox2D& outline, const Vek
     (center + along * ((end - 0.5) * kBetweenArrows / scale)).GetCoord(ends[end][0], ends[end][1]);
   line->SetEndPoints(ends[0], ends[1]);
   VekIView_var(parent.view)->CreateCallout(feature);
+}
+
+// ---- Center marks ----
+
+void TurnCenterMarks(const VekIView_var& view) {
+  const VekDftGenCoordConvertor convertor(view);
+  VekMathVector2D along;
+  for (const VekMathVector& edge : {VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)})
+    if (along.Norm() < kLevel) convertor.SpaceToView(edge, along);
+  if (std::min(std::abs(along.GetX()), std::abs(along.GetY())) < kLevel) return;
+  VekListValVekBaseUnknown_var marks;
+  view->ListElements(VekIDrwCenterLine::ClassId(), marks);
+  for (const VekIDrwCenterLine_var mark : marks) mark->SetReferenceDirection(along);
 }
 
 // ---- Titles ----

@@ -18,6 +18,9 @@ void StandBefore(const DrawnView& parent, const VekMathBox2D& outline, const Vek
 // marks.
 std::vector<std::vector<VekMathPoint2D>> ListPartsOfMark(const VekISpecObject_var& mark);
 
+// In views that lie aslant on the model its center marks stand along its edges, and not along the sheet.
+void TurnCenterMarks(const VekIView_var& view);
+
 // "A-A", or "A (2:1)" for a detail, above a view that is marked in another one, and above the marks in it.
 // `top` is the highest point of what it shows, on the sheet.
 void AddTitle(const VekIDftView_var& view, VekMathPoint2D top);

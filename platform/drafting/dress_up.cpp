@@ -39,6 +39,7 @@ VEK_FEATURE_TYPES(dress_up,
                    .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
                                   {.name = kOverruns, .kind = VekRealAttribute, .list = true},
                                   {.name = kDirection, .kind = VekRealAttribute, .list = true},
+                                  {.name = kReaches, .kind = VekRealAttribute, .list = true},
                                   {.name = kRoom, .kind = VekRealAttribute, .list = true}}},
                   {.name = kThread,
                    .base = kCenterLine,
@@ -330,9 +331,27 @@ std::optional<Cross> vek::dress_up::ReadCross(VekBaseUnknown* element) {
   }
   Cross cross{{place[1], place[2]}, {1, 0}, {}};
   if (direction.Size() == 2) cross.right = VekMathDirection2D(VekMathVector2D(direction[1], direction[2]));
-  for (int arm = 0; arm < 4; ++arm)
+  const VekRawColldouble reaches = fields.GetDoubles(kReaches);
+  for (int arm = 0; arm < 4; ++arm) {
     cross.arms[arm] = std::max(place.Size() >= 3 + arm ? place[3 + arm] : place[3], atLeast);
+    if (reaches.Size() == 4) cross.arms[arm] = std::min(cross.arms[arm], reaches[arm + 1]);
+  }
   return cross;
+}
+
+void vek::dress_up::EndAtOpening(VekBaseUnknown* element) {
+  const VekRawColldouble place = VekFields(element).GetDoubles(kGeometry);
+  const std::optional<Cross> cross = ReadCross(element);
+  const ShownFace shown(element);
+  if (!cross || !shown.analyzer) return;
+  const VekMathVector2D right = cross->right, up(-right.GetY(), right.GetX());
+  VekRawColldouble reaches;
+  bool isOpen = false;
+  for (const VekMathVector2D& way : {right, -right, up, -up}) {
+    reaches.Append(shown.analyzer->GetReach(way));
+    isOpen |= reaches[reaches.Size()] < place[3];
+  }
+  Change(element, kReaches, isOpen ? reaches : VekRawColldouble());
 }
 
 static bool PlaceOn(VekDrwFaceAnalyzer* face, VekBaseUnknown* element) {

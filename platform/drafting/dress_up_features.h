@@ -28,6 +28,9 @@ inline constexpr char kDirection[] = "Direction";
 // line in their order. Far below 0 for what another line marks as well. Unset: as far as usual.
 inline constexpr char kRoom[] = "Room";
 
+// How far the arms of a center line reach at most where its hole is open to the side, in their order.
+inline constexpr char kReaches[] = "Reaches";
+
 // Axis line: both ends. Center line: the centre, then the radius or the four half lengths. Area fill: the
 // points of all loops. Break: centre, direction, radius, angle.
 inline constexpr char kGeometry[] = "Geometry";
@@ -50,6 +53,9 @@ VekIDftLinkableObject_var ReadLink(VekBaseUnknown* feature, const char* attribut
 
 // Takes centre and radius from the face that a center line or thread was made for; false when it is gone.
 bool FollowFace(VekBaseUnknown* centerLine);
+
+// Arms of a generated center line end where its hole opens to the side.
+void EndAtOpening(VekBaseUnknown* centerLine);
 
 // `arms`: the radius, or the half lengths to the right, the left, the top and the bottom.
 HRESULT PlaceCenterLine(VekBaseUnknown* centerLine, const VekMathPoint2D& center,

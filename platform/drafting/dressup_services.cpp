@@ -441,7 +441,7 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
       shared->Find(face_, VekIDftLinkableObject_var(link_), piece_);
   if (items.empty() && outlines.empty() && !walls.Size() && IsSeenAcross(*face))
     return kSeenOtherwise;  // most holes are hidden
-  if (face->GetTurn() < kHalfTurn) return E_FAIL;
+  if (face->GetWholeTurn() < kHalfTurn) return E_FAIL;
   if (IsSeenAlong(*face)) return kSeenOtherwise;
   VekMathPoint2D origin;
   // One side of a bore may stand at the very edge of a gap.
@@ -484,6 +484,14 @@ HRESULT VekDrwFaceAnalyzer::GetRadius(double& radius) {
 HRESULT VekDrwFaceAnalyzer::GetCenter(VekMathPoint2D& center) {
   const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
   return face && IsSeenAlong(*face) && FindInView(face->GetOrigin(), center) ? S_OK : E_FAIL;
+}
+
+double VekDrwFaceAnalyzer::GetReach(const VekMathVector2D& way) const {
+  const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
+  if (!face) return VekMathInfinite;
+  VekMathVector right, up;
+  plane_.GetDirections(right, up);
+  return face->GetReach(right * way.GetX() + up * way.GetY());
 }
 
 // How much of a circle is covered by arcs, from an angle on for another one. They may lie on each other.

@@ -102,6 +102,8 @@ class VekDrwFaceAnalyzer {
   // Of a cylinder or cone seen along its axis. 0x40202: seen in another way; E_FAIL: no such face.
   HRESULT GetRadius(double& radius);
   HRESULT GetCenter(VekMathPoint2D& center);
+  // How far it reaches from there in a direction of the view: less than the radius where a hole is open.
+  double GetReach(const VekMathVector2D& way) const;
   // How much of the circle the view shows, in radians: the largest arc (mode 0), or all arcs together (1).
   HRESULT GetAngle(double& angle, int mode);
 

@@ -90,6 +90,55 @@ double RoundFace::GetTurn() const {
   return turn > kNoTurn ? turn : follow(false);  // free-form cylinders may turn either way
 }
 
+// Around the axis, from one side of the face to the other.
+std::vector<VekMathVector> RoundFace::ListWaysOut(VekFace* part, int steps) const {
+  VekSurLimits limits;
+  part->GetSurLimits(limits);
+  const double u0 = limits.GetLow().GetU(), u1 = limits.GetHigh().GetU(), v0 = limits.GetLow().GetV(),
+               v1 = limits.GetHigh().GetV();
+  std::vector<VekMathVector> ways;
+  for (bool alongU : {true, false})  // free-form cylinders may turn either way
+    for (int i = 0; i <= steps; ++i) {
+      const double at = double(i) / steps, u = alongU ? at : 0.5, v = alongU ? 0.5 : at;
+      ways.push_back(FindWayOut(
+          placement_ * part->GetSurface()->EvalPoint(VekSurParam(u0 + (u1 - u0) * u, v0 + (v1 - v0) * v))));
+    }
+  return ways;
+}
+
+// Whether a wall continues it at one of its sides.
+bool RoundFace::RunsOnAside() const {
+  VekListPtrVekEdge edges;
+  face_->GetEdges(edges);
+  return std::any_of(edges.begin(), edges.end(), [&](VekEdge* edge) {
+    VekFace* next = FindContinuation(face_, edge);
+    return next && next->GetPlane();
+  });
+}
+
+double RoundFace::GetReach(const VekMathDirection& way) const {
+  constexpr int kSteps = 32;
+  constexpr double kRounding = 1e-3, kWhole = 0.99;  // between two steps
+  if (GetTurn() > 2 * VekPI - kRounding || !IsHollow()) return radius_;
+  VekListPtrVekFace parts = ListOtherParts();
+  parts.Append(face_);
+  double reach = 0;
+  for (VekFace* part : parts) {
+    RoundFace round(*this);
+    round.face_ = part;
+    if (round.RunsOnAside()) return radius_;
+    for (const VekMathVector& out : ListWaysOut(part, kSteps)) reach = std::max(reach, out * way);
+  }
+  return reach > kWhole * radius_ ? radius_ : reach;
+}
+
+double RoundFace::GetWholeTurn() const {
+  double turn = GetTurn();
+  for (VekFace* part : ListOtherParts())
+    if (const std::optional<RoundFace> round = Look(part, placement_)) turn += round->GetTurn();
+  return turn;
+}
+
 VekMathVector RoundFace::GetNormal() const {
   VekMathVector normal;
   return SUCCEEDED(face_->GetNormalInside(normal)) ? placement_ * normal : VekMathVector();

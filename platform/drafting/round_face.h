@@ -21,8 +21,12 @@ class RoundFace {
 
   // How far it goes around its axis, in radians.
   double GetTurn() const;
+  double GetWholeTurn() const;  // with its other parts
   // As a hole; else as a shaft.
   bool IsHollow() const;
+  // How far it reaches from its axis this way: less than its radius where a hole is open to the side, as a
+  // half-round channel. Where walls run on from it, as in slots, it counts as round.
+  double GetReach(const VekMathDirection& way) const;
   // In its middle, away from the material.
   VekMathVector GetNormal() const;
 
@@ -47,6 +51,8 @@ class RoundFace {
   RoundFace(VekFace* face, const VekMathTransformation& placement) : face_(face), placement_(placement) {}
   bool FindAxis();
   VekMathVector FindWayOut(const VekMathPoint& point) const;  // from the axis
+  std::vector<VekMathVector> ListWaysOut(VekFace* part, int steps) const;
+  bool RunsOnAside() const;
 
   VekFace* face_;
   VekMathTransformation placement_;

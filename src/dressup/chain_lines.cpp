@@ -66,6 +66,7 @@ ChainLines::ChainLines(const VekIView_var& view)
     Add({ends[1], ends[2]}, {ends[3], ends[4]}, {&rooms[0], &rooms[1]});
   }
   for (const VekBaseUnknown_var& element : centerLines) {
+    if (VekDrwAxlCtrlThdServices::IsGenerated(element)) EndAtOpening(element);
     const std::optional<Cross> cross = ReadCross(element);
     if (!cross || IsHidden(element)) continue;
     std::array<double, 4>& rooms = elements_.emplace_back(element).rooms;

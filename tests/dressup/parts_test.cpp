@@ -509,6 +509,37 @@ TEST(DressUpOfParts, ACylinderOfTwoHalvesHasItsCenterLine) {
   }
 }
 
+// Its center line ends with it, and not in the air. The kernel makes two faces of the lower one.
+TEST(DressUpOfParts, AHalfRoundChannelIsMarkedUpToItsOpening) {
+  const auto bore = [](double height, double radius) {
+    return BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(40, -5, height), gp::DY()), radius, 40).Shape();
+  };
+  const struct {
+    const char* name;
+    TopoDS_Shape hollow;
+    std::array<double, 4> arms;  // to the right, the left, the top and the bottom
+  } cases[] = {{"open above", bore(25, 20), {20, 20, 0, 20}},
+               {"open below", bore(0, 15), {15, 15, 15, 0}},
+               {"open above its middle", bore(22, 5), {5, 5, 3, 5}},
+               {"with walls",
+                BRepAlgoAPI_Fuse(bore(15, 6), BRepPrimAPI_MakeBox(gp_Pnt(34, -5, 15), 12, 40, 20)).Shape(),
+                {6, 6, 6, 6}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const ExamplePart part("Part"), source("Source");
+    const VekGeoFactory_var geometry = source.document->GetResultContainer();
+    const TopoDS_Shape block = BRepPrimAPI_MakeBox(80, 30, 25).Shape();
+    part.factory->CreateImport(part.body,
+                               vek::kernel::CreateBody(geometry, BRepAlgoAPI_Cut(block, c.hollow).Shape()));
+    part.part->Update();
+    const ShownPart shown(part, FromTheFront());
+    const VekListValVekISpecObject_var marks = shown.List<VekIDrwCenterLine>();
+    ASSERT_EQ(marks.Size(), 1);
+    for (int arm = 0; arm < 4; ++arm)
+      EXPECT_NEAR(vek::dress_up::ReadCross(marks[1])->arms[arm], c.arms[arm], 1e-3) << arm;
+  }
+}
+
 // The sides of the strip run across its circles, from one point of them to another.
 TEST(DressUpOfParts, AStripOfAConeHasNoCenterLine) {
   const ExamplePart part("Cone"), source("Source");
