@@ -65,6 +65,14 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
     VekGetShownPoint(view_, place * ends[i], shown[i]);
     shownLine[i] = shown[i] + aside;
   }
+  // Unfolded sections turn each end in its own way, but a height stays upright.
+  const VekMathVector way = line[1] - line[0];
+  if (way.Norm() > 0 && way.IsOrthogonal(line[0] - ends[0]) && way.IsOrthogonal(line[1] - ends[1])) {
+    VekMathVector2D along;
+    convertor.SpaceToView(unfolded * way, along);
+    along.Normalize();
+    shownLine[1] = shownLine[0] + along * ((shown[1] - shown[0]) * along);
+  }
   return {shown[0], shown[1], shownLine[0], shownLine[1]};
 }
 

@@ -127,6 +127,7 @@ class Direction {
   void Untangle(const std::vector<Length*>& tangled) const;
   int FindRow(const Length& length) const;
   void TakeRoomForText(Length& length) const;
+  bool HasRoomAround(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   void PutIntoRow(Length& length);
   void MoveToRow(Length& length, int row) const;
   bool PlaceText(LaidOutDimension& dimension);
@@ -274,6 +275,15 @@ void Direction::MoveToRow(Length& length, int row) const {
   place.leader = 0;
 }
 
+// Lines that run close beside it would be taken for its own.
+bool Direction::HasRoomAround(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
+  const VekMathVector2D aside = VekMathVector2D(-along_.GetY(), along_.GetX()) * (1.5 * paper_);
+  const VekMathPoint2D corners[] = {from - aside, to - aside, to + aside, from + aside};
+  for (int i = 0; i < 4; ++i)
+    if (drawn_.CountCrossings(corners[i], corners[(i + 1) % 4], 1)) return false;
+  return true;
+}
+
 // Marks and notes may stand in the way.
 void Direction::PutIntoRow(Length& length) {
   constexpr int kMostRowsFarther = 8, kMostCrossings = 10;
@@ -286,7 +296,8 @@ void Direction::PutIntoRow(Length& length) {
     MoveToRow(length, row);
     const auto [from, to] = DimensionFigure(noText, length.dimension->place, paper_).lines.back();
     const VekMathVector2D inside = (to - from).Normalized() * (0.1 * paper_);
-    const int crossings = drawn_.CountCrossings(from + inside, to - inside, kMostCrossings);
+    const int crossings = drawn_.CountCrossings(from + inside, to - inside, kMostCrossings) +
+                          !HasRoomAround(from + inside, to - inside);
     if (crossings >= fewest) continue;
     fewest = crossings;
     best = row;

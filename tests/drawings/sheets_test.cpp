@@ -56,6 +56,7 @@ TEST(Sheets, LookAsBefore) {
       {"bracket_annotations.svg", "--annotations"},
       {"dimensions_section.svg", "--dimensions --section 0,30,100,30"},
       {"dimensions_break.svg", "--dimensions --break 52,58"},
+      {"dimensions_unfolded.svg", "--dimensions --section 0,10,72,10,72,60"},
       {"shaft_break_section.svg", "shaft.step --section -5,0,610,0 --break 80,400 --auxiliary 90"},
       {"bracket_script.svg", "--script bracket.py"},
       {"knob.svg", "knob.step"},
