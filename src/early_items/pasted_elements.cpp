@@ -4,6 +4,7 @@
 #include "early_items/point.h"
 #include "interfaces/generated_view.h"
 #include "platform/drafting/generated_items.h"
+#include "platform/drafting/patterns.h"
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
 #include "platform/runtime/errors.h"
@@ -66,6 +67,7 @@ VEK_ANSWERS(VekCCPEarlyGenItem, VekICutAndPastable)
 class VekCCPHybridGenItem : public VekCCPEarlyGenItem {
   VEK_COMPONENT(VekCCPHybridGenItem, VekCCPEarlyGenItem)
  protected:
+  // Copies that are of several types at once take it along.
   bool StaysBehind(unsigned copyType) override { return copyType == 4 || copyType == 8 || copyType == 16; }
 };
 VEK_EXTENSION(VekCCPHybridGenItem, VekDataExtension, "DrwGenHybridItem")
@@ -73,6 +75,7 @@ VEK_ANSWERS(VekCCPHybridGenItem, VekICutAndPastable)
 
 // ---- Points ----
 
+// They come along when lines of meshes do.
 class VekCCPEarlyGenPoint : public VekCCPHybridGenItem {
   VEK_COMPONENT(VekCCPEarlyGenPoint, VekCCPHybridGenItem)
  public:
@@ -92,6 +95,7 @@ VEK_EXTENSION(VekCCPEarlyGenPoint, VekDataExtension, "VekEarlyGenPoint")
 VEK_ANSWERS(VekCCPEarlyGenPoint, VekICutAndPastable)
 
 int VekCCPEarlyGenPoint::Update(VekBaseUnknown_Associations& copies, VekFormat* format, Objects* landing) {
+  isReceived_ = false;
   if (!VekCCPHybridGenItem::Update(copies, format, landing) || !landing || !format) return 0;
   const VekISpecObject_var point = GetImpl(0);
   if (!point->IsNull() && !point->GetFather()) {

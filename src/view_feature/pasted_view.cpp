@@ -4,7 +4,7 @@
 
 #include "interfaces/view_feature.h"
 #include "platform/drafting/elements.h"
-#include "platform/drafting/generated_items.h"
+#include "platform/features/behaviour.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/runtime/documents.h"

@@ -13,6 +13,7 @@
 #include "platform/knowledge/knowledge.h"
 #include "platform/runtime/errors.h"
 #include "platform/styles/standards.h"
+#include "platform/styles/style_services.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/copied_views.h"
 #include "tests/support/dump.h"
