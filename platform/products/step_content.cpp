@@ -65,7 +65,7 @@ void Put(VekByteWriter& out, const Content::Product& product, const Shapes& shap
 Content::Product TakeProduct(VekByteReader& in, TopoDS_Iterator& solids, const Shapes& shapes) {
   Content::Product product{std::string(in.Text()), {}, {}, {}};
   for (std::uint64_t left = in.Number(); left > 0; --left, solids.Next())
-    product.solids.push_back({solids.Value(), TakeColor(in)});
+    product.solids.push_back({solids.Value(), TakeColor(in), {}});
   product.colors.all = TakeColor(in);
   for (std::size_t left = in.Count(2); left > 0; --left) {
     const auto face = static_cast<int>(in.Number());
@@ -82,14 +82,50 @@ Content::Product TakeProduct(VekByteReader& in, TopoDS_Iterator& solids, const S
   return product;
 }
 
+TopoDS_Compound MakeCompound() {
+  TopoDS_Compound compound;
+  BRep_Builder().MakeCompound(compound);
+  return compound;
+}
+
+// Stands where the solid does.
+TopoDS_Shape MakePlaceholder(const TopoDS_Shape& solid) {
+  return MakeCompound().Located(solid.Location()).Oriented(solid.Orientation());
+}
+
 }  // namespace
 
+std::string WriteShape(const TopoDS_Shape& shape) {
+  std::ostringstream bytes(std::ios::binary);
+  BinTools::Write(shape, bytes);
+  return std::move(bytes).str();
+}
+TopoDS_Shape ReadShape(std::string_view bytes) {
+  std::istringstream stream(std::string(bytes), std::ios::binary);
+  TopoDS_Shape shape;
+  BinTools::Read(shape, stream);
+  return shape;
+}
+
+std::vector<TopoDS_Shape> ListParts(const TopoDS_Shape& compound) {
+  std::vector<TopoDS_Shape> parts;
+  for (TopoDS_Iterator part(compound); part.More(); part.Next()) parts.push_back(part.Value());
+  return parts;
+}
+
 std::string ToBytes(const Content& content) {
-  Shapes shapes;
+  Shapes shapes{MakeCompound(), {}};
+  TopoDS_Compound own = MakeCompound();
   BRep_Builder builder;
-  builder.MakeCompound(shapes.solids);
-  for (const Content::Product& product : content.products)
-    for (const Content::Solid& solid : product.solids) builder.Add(shapes.solids, solid.shape);
+  VekByteWriter places;
+  for (const Content::Product& product : content.products) {
+    for (const Content::Solid& solid : product.solids) {
+      builder.Add(shapes.solids, solid.shape);
+      builder.Add(own, solid.source.parcel < 0 ? solid.shape : MakePlaceholder(solid.shape));
+      places.Number(static_cast<unsigned>(solid.source.parcel + 1));
+      places.Number(static_cast<unsigned>(solid.source.number));
+    }
+  }
   shapes.ListFaces();
 
   VekByteWriter out;
@@ -99,9 +135,10 @@ std::string ToBytes(const Content& content) {
     out.Text(remark.key);
     out.Text(remark.about);
   }
-  std::ostringstream solids(std::ios::binary);
-  BinTools::Write(shapes.solids, solids);
-  out.Text(solids.str());
+  out.Number(content.parcels.size());
+  for (const std::string& parcel : content.parcels) out.Text(parcel);
+  out.Text(WriteShape(own));
+  out.Text(places.Take());
   out.Number(content.products.size());
   for (const Content::Product& product : content.products) Put(out, product, shapes);
   out.Number(content.roots.size());
@@ -117,9 +154,21 @@ Content FromBytes(std::string_view bytes) {
     const std::string key(in.Text());
     content.remarks.push_back({key, std::string(in.Text())});
   }
-  std::istringstream solids(std::string(in.Text()), std::ios::binary);
-  Shapes shapes;
-  BinTools::Read(shapes.solids, solids);
+  std::vector<std::vector<TopoDS_Shape>> parcels;
+  for (std::size_t left = in.Count(); left > 0; --left)
+    parcels.push_back(ListParts(ListParts(ReadShape(in.Text())).back()));
+  Shapes shapes{MakeCompound(), {}};
+  const TopoDS_Shape own = ReadShape(in.Text());
+  VekByteReader places(in.Text());
+  for (TopoDS_Iterator solid(own); solid.More(); solid.Next()) {
+    const std::uint64_t parcel = places.Number(parcels.size()), number = places.Number();
+    const TopoDS_Shape& place = solid.Value();
+    if (parcel > 0 && number >= parcels[parcel - 1].size()) VekByteReader::ThrowDamaged();
+    BRep_Builder().Add(
+        shapes.solids,
+        parcel == 0 ? place
+                    : parcels[parcel - 1][number].Located(place.Location()).Oriented(place.Orientation()));
+  }
   shapes.ListFaces();
   TopoDS_Iterator solid(shapes.solids);
   for (std::size_t left = in.Count(4); left > 0; --left)

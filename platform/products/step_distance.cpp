@@ -44,17 +44,25 @@ double FindUnit(const StepShape_ShapeRepresentation& shape) {
              : 0;
 }
 
+template <class Record>
+std::vector<Handle(Record)> List(const Interface_InterfaceModel& records) {
+  std::vector<Handle(Record)> found;
+  for (int i = 1; i <= records.NbEntities(); ++i)
+    if (auto record = Handle(Record)::DownCast(records.Value(i))) found.push_back(record);
+  return found;
+}
+
 class Mover {
  public:
   explicit Mover(XSControl_WorkSession& session) : graph_(session.HGraph()->Graph()) {}
 
-  TopLoc_Location Move() {
+  TopLoc_Location Move(const VekMathBox& extent) {
     constexpr double kFar = 1e6;  // up to there the kernel reads as well as near the origin
-    const VekMathPoint origin = VekChooseOrigin(MeasureParts());
+    const VekMathPoint origin = VekChooseOrigin(extent);
     const double unit = origin == VekMathPoint() ? 0 : FindCommonUnit();
     if (origin.DistanceTo({}) * unit < kFar) return {};
     std::vector<Point> ofParts;
-    for (const Point& point : List<StepGeom_CartesianPoint>()) {
+    for (const Point& point : List<StepGeom_CartesianPoint>(*graph_.Model())) {
       const Use use = point->NbCoordinates() == 3 ? FindUse(point) : kOfPlacement;
       if (use == kBoth) return {};
       if (use == kOfPart) ofParts.push_back(point);
@@ -69,29 +77,11 @@ class Mover {
   }
 
  private:
-  template <class Record>
-  std::vector<Handle(Record)> List() const {
-    std::vector<Handle(Record)> found;
-    const Handle(Interface_InterfaceModel) records = graph_.Model();
-    for (int i = 1; i <= records->NbEntities(); ++i)
-      if (auto record = Handle(Record)::DownCast(records->Value(i))) found.push_back(record);
-    return found;
-  }
-
-  // By their corners, but for those of damaged parts.
-  VekMathBox MeasureParts() const {
-    VekMathBox box;
-    for (const Handle(StepShape_VertexPoint) & vertex : List<StepShape_VertexPoint>())
-      if (const auto point = Point::DownCast(vertex->VertexGeometry());
-          !point.IsNull() && point->NbCoordinates() == 3 && ToPoint(*point).DistanceTo({}) < kFarthest)
-        box.AddPoint(ToPoint(*point));
-    return box;
-  }
-
   // 0 when there are several.
   double FindCommonUnit() const {
     std::set<double> units;
-    for (const Handle(StepShape_ShapeRepresentation) & shape : List<StepShape_ShapeRepresentation>())
+    for (const Handle(StepShape_ShapeRepresentation) & shape :
+         List<StepShape_ShapeRepresentation>(*graph_.Model()))
       units.insert(FindUnit(*shape));
     return units.size() == 1 ? *units.begin() : 0;
   }
@@ -119,8 +109,17 @@ class Mover {
 
 }  // namespace
 
-TopLoc_Location BringPartsNear(XSControl_WorkSession& session) {
-  return Mover(session).Move();
+VekMathBox MeasureParts(const XSControl_WorkSession& session) {
+  VekMathBox box;
+  for (const Handle(StepShape_VertexPoint) & vertex : List<StepShape_VertexPoint>(*session.Model()))
+    if (const auto point = Point::DownCast(vertex->VertexGeometry());
+        !point.IsNull() && point->NbCoordinates() == 3 && ToPoint(*point).DistanceTo({}) < kFarthest)
+      box.AddPoint(ToPoint(*point));
+  return box;
+}
+
+TopLoc_Location BringPartsNear(XSControl_WorkSession& session, const VekMathBox& extent) {
+  return Mover(session).Move(extent);
 }
 
 }  // namespace vek::step

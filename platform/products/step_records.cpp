@@ -166,11 +166,11 @@ class Walk {
     return PassDigits();
   }
 
-  // An apostrophe in it stands there twice.
+  // An apostrophe in it stands there twice. Lines may end in it.
   bool PassText() {
     do {
       for (++at_; *at_ != '\''; ++at_)
-        if (static_cast<unsigned char>(*at_) < ' ') return false;
+        if (!*at_) return false;
       ++at_;
     } while (*at_ == '\'');
     return true;
@@ -289,6 +289,7 @@ std::optional<Records> Records::Find(std::string text) {
     if (!add(found.data_, &Walk<Counter>::PassRecord)) return {};
   if (!walk.Pass("END-ISO-10303-21;") || !walk.IsAtEnd()) return {};
   found.references_ = std::move(counter.references);
+  if (!found.FindReferences()) return {};
   return found;
 }
 
@@ -307,6 +308,7 @@ std::string_view Records::GetType(int record) const {
   return text.substr(start, end - start);
 }
 
+// From numbers to records. False when one has none, or several.
 bool Records::FindReferences() {
   constexpr std::size_t kSparsest = 100;  // of a hundred numbers, one has a record
   std::vector<int> recordOf;

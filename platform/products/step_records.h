@@ -14,7 +14,8 @@ namespace vek::step {
 
 class Records {
  public:
-  // Nothing when the text is damaged, or unusual in any way: the kernel knows what can be saved of it.
+  // Nothing when the text is damaged or unusual in any way, or refers to records that aren't there, or are
+  // there twice: the kernel knows what can be saved of it.
   static std::optional<Records> Find(std::string text);
 
   std::size_t GetSize() const { return text_.size(); }  // in bytes
@@ -24,9 +25,7 @@ class Records {
   std::string_view GetType(int record) const;
   // All that it tells, as it stands there.
   std::string_view GetText(int record) const;
-  // False when some refer to a record that isn't there, or that is there twice.
-  bool FindReferences();
-  // To which records it refers, in their order. FindReferences comes first.
+  // To which records it refers, in their order.
   std::span<const int> GetReferences(int record) const;
 
   // What the kernel makes of the header and of the chosen records; an empty list chooses all. References to
@@ -40,6 +39,8 @@ class Records {
     int lists, values;
     int firstReference;
   };
+
+  bool FindReferences();
 
   std::string text_;
   std::vector<Record> header_, data_;

@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/products/step_distance.h"
 #include "platform/products/step_repair.h"
 
 namespace vek::step {
@@ -46,18 +47,7 @@ bool HasParameters(const TopoDS_Shape& face) {
   return std::min(u2 - u1, v2 - v1) > Precision::PConfusion();
 }
 
-// Sewing shrinks short edges into points, some of which have no place on their face: who cuts the body would
-// crash on them.
-TopoDS_Shape MakeSolid(const TopoDS_Shape& shell) {
-  const TopoDS_Shape solid = ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell));
-  if (HasCrowdedFace(solid)) return solid;
-  ShapeFix_Shape repair(solid);
-  repair.Perform();
-  return repair.Shape();
-}
-
-}  // namespace
-
+// Every edge lies between two faces: cheap, and what broken files fail in.
 bool IsClosed(const TopoDS_Shape& solid) {
   TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
   TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, facesOfEdge);
@@ -68,6 +58,8 @@ bool IsClosed(const TopoDS_Shape& solid) {
   return true;
 }
 
+// Where records are wrong, the kernel makes ends meet by tolerances as wide as the gaps between them, and
+// faces reach far beyond their edges. What is left has no shape that could be drawn.
 bool IsInShape(const TopoDS_Shape& solid) {
   constexpr double kLargest = 1.0e7;  // 10 km
   constexpr double kFarthestFace = 1000;
@@ -87,6 +79,7 @@ bool IsInShape(const TopoDS_Shape& solid) {
          SizeOf(poles) < kFarthestFace * size;
 }
 
+// It may be drawn all the same.
 bool IsFaulty(const TopoDS_Shape& solid) {
   Bnd_Box extent;
   BRepBndLib::Add(solid, extent, false);
@@ -96,6 +89,17 @@ bool IsFaulty(const TopoDS_Shape& solid) {
   return !HasCrowdedFace(solid) && !BRepCheck_Analyzer(solid).IsValid();
 }
 
+// Sewing shrinks short edges into points, some of which have no place on their face: who cuts the body would
+// crash on them.
+TopoDS_Shape MakeSolid(const TopoDS_Shape& shell) {
+  const TopoDS_Shape solid = ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell));
+  if (HasCrowdedFace(solid)) return solid;
+  ShapeFix_Shape repair(solid);
+  repair.Perform();
+  return repair.Shape();
+}
+
+// Sews faces whose borders nearly meet. What is closed then is a solid; nothing when holes remain.
 std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
   constexpr double kWidestGap = 0.05;
   BRepBuilderAPI_Sewing sewing(kWidestGap);
@@ -105,6 +109,27 @@ std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
   for (TopExp_Explorer shell(sewing.SewedShape(), TopAbs_SHELL); shell.More(); shell.Next())
     if (IsClosed(shell.Current()) && IsInShape(shell.Current())) solids.push_back(MakeSolid(shell.Current()));
   return solids;
+}
+
+}  // namespace
+
+// By any corner: one that is wrong lies apart from the others.
+bool StandsTooFar(const TopoDS_Shape& solid) {
+  const TopExp_Explorer corner(solid, TopAbs_VERTEX);
+  return corner.More() && IsTooFar(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
+}
+
+Verdict JudgeSurfaces(const TopoDS_Shape& shape) {
+  Verdict verdict{Verdict::kMended, Mend(shape)};
+  if (verdict.solids.empty()) verdict.state = Verdict::kOpen;
+  verdict.isFaulty = std::ranges::any_of(verdict.solids, IsFaulty);
+  return verdict;
+}
+
+Verdict Judge(const TopoDS_Shape& solid) {
+  if (!IsInShape(solid)) return {Verdict::kDamaged, {}};
+  if (!IsClosed(solid)) return JudgeSurfaces(solid);
+  return {Verdict::kSound, {solid}, IsFaulty(solid)};
 }
 
 }  // namespace vek::step

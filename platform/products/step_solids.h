@@ -6,17 +6,18 @@
 
 namespace vek::step {
 
-// Every edge lies between two faces: cheap, and what broken files fail in.
-bool IsClosed(const TopoDS_Shape& solid);
+// Where no drawing can show it: only damaged files lead there.
+bool StandsTooFar(const TopoDS_Shape& solid);
 
-// Where records are wrong, the kernel makes ends meet by tolerances as wide as the gaps between them, and
-// faces reach far beyond their edges. What is left has no shape that could be drawn.
-bool IsInShape(const TopoDS_Shape& solid);
+// What can be drawn of a solid.
+struct Verdict {
+  enum State { kSound, kMended, kOpen, kDamaged } state;
+  std::vector<TopoDS_Shape> solids;  // itself, what it was mended to, or none
+  bool isFaulty = false;             // some lines may be missing, or wrong
+};
+Verdict Judge(const TopoDS_Shape& solid);
 
-// It may be drawn all the same, but some lines may be missing, or wrong.
-bool IsFaulty(const TopoDS_Shape& solid);
-
-// Sews faces whose borders nearly meet. What is closed then is a solid; nothing when holes remain.
-std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape);
+// The same for faces that belong to no solid, but may enclose one.
+Verdict JudgeSurfaces(const TopoDS_Shape& shape);
 
 }  // namespace vek::step

@@ -27,12 +27,6 @@ namespace vek::step {
 
 namespace {
 
-// By any corner: one that is wrong lies apart from the others.
-bool StandsTooFar(const TopoDS_Shape& solid) {
-  const TopExp_Explorer corner(solid, TopAbs_VERTEX);
-  return corner.More() && IsTooFar(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
-}
-
 // ---- Names ----
 
 std::string ReadName(const TDF_Label& label) {
@@ -90,6 +84,7 @@ class Translator {
       if (const int product = Convert(root); product >= 0) content_.roots.push_back(product);
     if (!roots.IsEmpty() && content_.roots.empty())
       content_.problem = hadSolids_ ? "NoSoundSolid" : "OnlySurfaces";
+    if (readers_) content_.parcels = readers_->TakeParcels();
     return std::move(content_);
   }
 
@@ -116,8 +111,8 @@ class Translator {
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
     if (records->NbEntities() == 0) return "NoShape";
     if (records->GlobalCheck()->HasFailed()) content_.remarks.push_back({"RecordsLost", path});
-    if (hasHelp && !readers_->HandOver(session)) return {};
-    if (!hasHelp) wayBack_ = BringPartsNear(session);
+    wayBack_ = BringPartsNear(session, hasHelp ? readers_->GetExtent() : MeasureParts(session));
+    if (hasHelp && !readers_->HandOver(session, wayBack_)) return {};
     PlaceInstances(session);
     return reader.Transfer(document_) ? "" : "FileDamaged";
   }
@@ -161,7 +156,10 @@ class Translator {
     } catch (const Standard_Failure&) {
       content_.remarks.push_back({"PartDamaged", part.name});
     }
-    for (Content::Solid& solid : part.solids) solid.shape.Move(wayBack_);
+    for (Content::Solid& solid : part.solids) {
+      if (readers_) readers_->Trace(solid);
+      solid.shape.Move(wayBack_);
+    }
     for (auto& [face, color] : part.colors.faces) face.Move(wayBack_);
     return part;
   }
@@ -169,33 +167,32 @@ class Translator {
   // Faces that belong to no solid may still enclose one.
   std::vector<Content::Solid> SoundSolidsOf(const TopoDS_Shape& shape, const std::string& name) {
     std::vector<Content::Solid> sound;
-    bool hasSolid = false;
-    auto mend = [&](const TopoDS_Shape& broken) {
-      const std::vector<TopoDS_Shape> mended = Mend(broken);
-      for (const TopoDS_Shape& solid : mended) sound.push_back({solid, ColorOf(broken)});
-      const char* remark = !mended.empty() ? "PartMended" : "PartLeftOut";
-      content_.remarks.push_back({mended.empty() && !hasSolid ? "SurfacesLeftOut" : remark, name});
+    bool hasSolid = false, isFaulty = false;
+    auto add = [&](const TopoDS_Shape& found, const Verdict& verdict) {
+      for (const TopoDS_Shape& solid : verdict.solids) sound.push_back({solid, ColorOf(found), {}});
+      isFaulty |= verdict.isFaulty;
+      switch (verdict.state) {
+        case Verdict::kSound:
+          break;
+        case Verdict::kMended:
+          return content_.remarks.push_back({"PartMended", name});
+        case Verdict::kOpen:
+          return content_.remarks.push_back({hasSolid ? "PartLeftOut" : "SurfacesLeftOut", name});
+        case Verdict::kDamaged:
+          return content_.remarks.push_back({"PartDamaged", name});
+      }
     };
     for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) {
       hasSolid = hadSolids_ = true;
       if (StandsTooFar(solid.Current()))
         content_.remarks.push_back({"PartTooFar", name});
-      else if (!IsKnownSound(solid.Current()) && !IsInShape(solid.Current()))
-        content_.remarks.push_back({"PartDamaged", name});
-      else if (IsKnownSound(solid.Current()) || IsClosed(solid.Current()))
-        sound.push_back({solid.Current(), ColorOf(solid.Current())});
       else
-        mend(solid.Current());
+        add(solid.Current(), readers_ ? readers_->Judge(solid.Current()) : Judge(solid.Current()));
     }
-    if (!hasSolid) mend(shape);
-    auto isFaulty = [&](const Content::Solid& solid) {
-      return !IsKnownSound(solid.shape) && IsFaulty(solid.shape);
-    };
-    if (std::any_of(sound.begin(), sound.end(), isFaulty)) content_.remarks.push_back({"PartFaulty", name});
+    if (!hasSolid) add(shape, JudgeSurfaces(shape));
+    if (isFaulty) content_.remarks.push_back({"PartFaulty", name});
     return sound;
   }
-
-  bool IsKnownSound(const TopoDS_Shape& solid) const { return readers_ && readers_->IsSound(solid); }
 
   VekSolidColors ColorsOf(const TDF_Label& label, const TopoDS_Shape& shape) {
     VekSolidColors colors;

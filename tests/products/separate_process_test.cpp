@@ -6,7 +6,7 @@
 #include <cstdlib>
 #include <stdexcept>
 
-TEST(RunApart, HandsBackWhatItFoundOrNothing) {
+TEST(SeparateProcess, HandsBackWhatItFoundOrNothing) {
   const std::string long_(1 << 20, 'x');  // more than a pipe holds
   struct {
     const char* name;
@@ -33,7 +33,10 @@ TEST(RunApart, HandsBackWhatItFoundOrNothing) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     testing::internal::CaptureStderr();
-    EXPECT_EQ(vek::RunApart(1, c.work), c.expected);
+    vek::SeparateProcess process(1, c.work);
+    ASSERT_TRUE(process.HasStarted());
+    EXPECT_EQ(process.Wait(), c.expected);
+    EXPECT_EQ(process.HasRunOut(), c.name == std::string("never ends"));
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
   }
 }

@@ -38,7 +38,7 @@ std::string ReadAndWrite(const std::string& text, Records* records, const std::v
 
 TEST(Records, TheKernelMakesTheSameOfThem) {
   for (const char* records : {
-           "#1 = CARTESIAN_POINT('it''s (here);',(1.,-2.5E-3,+3));",
+           "#1 = CARTESIAN_POINT('it''s (here);\r\nand there',(1.,-2.5E-3,+3));",
            "#1=DIRECTION('',(0.,\r\n\t0.,1.));/* a point; */#2=CARTESIAN_POINT(/*'*/'',(0.,1.E+2,-0.));",
            "#7 = VECTOR('',#9,1.);\n#9 = DIRECTION('\\X2\\00D8\\X0\\',(0.,1.));",
            "#1 = ( LENGTH_UNIT() NAMED_UNIT(*) SI_UNIT(.MILLI.,.METRE.) );",
@@ -61,7 +61,7 @@ TEST(Records, ListsLeaveOutWhatIsNotChosen) {
   std::optional<Records> all =
       Records::Find(kStart + ("#1 = CLOSED_SHELL('',(#4,#7));\n" + face + plane + "#7 = FACE('',());\n") +
                     "#9 = FACE_BOUND('',$,.T.);\n" + kEnd);
-  ASSERT_TRUE(all && all->FindReferences());
+  ASSERT_TRUE(all);
   EXPECT_EQ(all->GetType(1), "ADVANCED_FACE");
   EXPECT_THAT(all->GetReferences(1), testing::ElementsAre(4, 2));
   const std::string some =
@@ -72,17 +72,19 @@ TEST(Records, ListsLeaveOutWhatIsNotChosen) {
 TEST(Records, DamageIsLeftToTheKernel) {
   const std::string sound = "#1 = DIRECTION('',(0.,1.));\n";
   for (const std::string& records : std::initializer_list<std::string>{
-           sound.substr(1),
-           "#1 = DIRECTION('',(0.,1.)\n",
-           "#1 = DIRECTION('',(0.,,1.));\n",
-           "#1 = DIRECTION('',(0.,1.);\n",
-           "#1 = DIRECTION('\n',(0.,1.));\n",
-           "#1 = DIRECTION('',(0.,1.)));\n",
-           "#1 = ;\n",
-           "#1 = DIRECTION('',(0.,1.E));\n",
-           "#1 = DIRECTION('',(0.,.1.));\n",
-           "#1 = A(" + std::string(100000, '(') + ");\n",
-           "#1 = DIRECTION('",
+           "2 = DIRECTION('',(0.,1.));\n",
+           sound,
+           "#2 = DIRECTION('',(0.,1.)\n",
+           "#2 = DIRECTION('',(0.,,1.));\n",
+           "#2 = DIRECTION('',(0.,1.);\n",
+           "#2 = DIRECTION(',(0.,1.));\n",
+           "#2 = DIRECTION('',(0.,1.)));\n",
+           "#2 = ;\n",
+           "#2 = DIRECTION('',(0.,1.E));\n",
+           "#2 = DIRECTION('',(0.,.1.));\n",
+           "#2 = A(" + std::string(100000, '(') + ");\n",
+           "#2 = DIRECTION('",
+           "#2 = VECTOR('',#3,1.);\n",
        }) {
     SCOPED_TRACE(records.substr(0, 40));
     EXPECT_FALSE(Records::Find(kStart + sound + records + kEnd));

@@ -19,25 +19,35 @@ using namespace vek::step;
 namespace {
 
 // Plates of different thickness with many holes: large enough for several processes.
-VekIPrdObject_var MakeStack(const VekDocument_var& document, int plates) {
+std::string WriteStack(double x) {
+  const VekDocument_var document = VekProductServices::CreateDocument();
   VekIPrdObject_var stack = VekProductServices::CreateProduct(document, "Stack");
-  for (int i = 1; i <= plates; ++i) {
+  for (int i = 1; i <= 3; ++i) {
     const std::string name = "Plate " + std::to_string(i);
     ExamplePart plate(name.c_str());
     ExampleSketch profile(plate, 0);
-    profile.AddRectangle(0, 0, 80, 60);
-    for (int hole = 0; hole < 48; ++hole) profile.AddCircle(5 + hole % 8 * 10, 5 + hole / 8 * 10, 3);
+    profile.AddRectangle(x, 0, x + 80, 60);
+    for (int hole = 0; hole < 48; ++hole) profile.AddCircle(x + 5 + hole % 8 * 10, 5 + hole / 8 * 10, 3);
     plate.factory->CreatePad(profile, i);
+    const VekISpecObject_var withHoles = plate.body;
+    if (i == 1) {  // one part, two solids
+      plate.body = plate.factory->CreateBody();
+      plate.factory->CreatePad(ExampleSketch(plate, i).AddRectangle(x + 2, 2, x + 8, 8), 15);
+    }
     plate.Update();
     VekVisPropertiesValues red;
     red.SetColor(255, 0, static_cast<unsigned>(i));
-    VekIVisProperties_var(VekPartServices::PickFace(plate.body, {1, 1, double(i)}))
+    VekIVisProperties_var(VekPartServices::PickFace(withHoles, {x + 1, 1, double(i)}))
         ->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces);
     VekIPrdObject_var product = VekProductServices::CreateProduct(document, name);
     VekProductServices::AddRepresentation(product, plate.document);
     VekProductServices::AddInstance(stack, product, VekMathTransformation(VekMathVector(0, 0, 20 * i)));
   }
-  return stack;
+  const std::string path = testing::TempDir() + "stack.step";
+  VekWriteStep(stack, path);
+  std::ostringstream text;
+  text << std::ifstream(path).rdbuf();
+  return text.str();
 }
 
 bool IsReadSideBySide(const std::string& text) {
@@ -49,12 +59,7 @@ bool IsReadSideBySide(const std::string& text) {
 }  // namespace
 
 TEST(SolidReaders, FindWhatOneFindsAlone) {
-  const std::string path = testing::TempDir() + "stack.step";
-  const VekDocument_var document = VekProductServices::CreateDocument();
-  VekWriteStep(MakeStack(document, 3), path);
-  std::ostringstream text;
-  text << std::ifstream(path).rdbuf();
-  const std::string sound = text.str();
+  const std::string sound = WriteStack(0);
   std::string open = sound, lost = sound;
   const std::size_t face = open.rfind("CLOSED_SHELL('',(") + std::strlen("CLOSED_SHELL('',(");
   open.erase(face, open.find(',', face) + 1 - face);
@@ -66,12 +71,14 @@ TEST(SolidReaders, FindWhatOneFindsAlone) {
     std::vector<std::string> remarks;
   } cases[] = {
       {"sound", sound, true, {}},
+      {"4,000 km from the origin", WriteStack(4e9), true, {}},
       {"a plate lacks a face", open, true, {"SurfacesLeftOut"}},
       {"a record is lost", lost, false, {"RecordsLost"}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     if (std::thread::hardware_concurrency() > 1) EXPECT_EQ(IsReadSideBySide(c.text), c.isSideBySide);
+    const std::string path = testing::TempDir() + "stack.step";
     std::ofstream(path) << c.text;
     const Content found = ReadContent(path);
     std::vector<std::string> remarks;
