@@ -199,7 +199,8 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
   // Operators and marks look at the view first, which must not count them among its own while they do. What
   // was generated enters itself into what the view shows of its model.
   static bool FindsItsOwnPlace(const VekISpecObject_var& copy) {
-    return copy->IsSubTypeOf("DrwCallout") || VekIDftGenSpecs_var(copy) || IsGenerated(copy);
+    return copy->IsSubTypeOf("DrwCallout") || VekIDftGenSpecs_var(copy) || VekIDrwBreakView_var(copy) ||
+           IsGenerated(copy);
   }
 
   // Each element adapts to its new place, and what is in it too. Without one the caller will find it.

@@ -181,3 +181,35 @@ TEST_F(CopiedOperatorsTest, AClippingTakesThePlaceOfTheOldOne) {
   EXPECT_EQ(OperatorsOf(second).Size(), 1);
   EXPECT_EQ(Updated(second), Lines(front));
 }
+TEST_F(CopiedOperatorsTest, MoveWhenTheyAreCut) {
+  for (const Operator& one : {kBreakout, kClipping, kQuickClipping, kBreak, kBox}) {
+    SCOPED_TRACE(one.name);
+    front = NewView(100, 100, Front());
+    ASSERT_EQ(one.make(front), S_OK);
+    const std::string changed = Lines(front);
+    ASSERT_EQ(VekUndoManager::Begin("Cut and paste"), S_OK);
+    const VekISpecObject_var cut = LastOperator(front);
+    const VekListValVekBaseUnknown_var copied = CopyOut({cut});
+    EXPECT_EQ(
+        VekICutAndPastable_var(document->GetSpecContainer())->Remove({VekBaseUnknown_var(cut)}, nullptr), 1);
+    EXPECT_EQ(PasteInto(second, copied).size(), 1u);
+    EXPECT_FALSE(IsUpToDate(front));
+    EXPECT_EQ(Updated(front), whole);
+    EXPECT_EQ(Updated(second), changed);
+    ASSERT_EQ(VekUndoManager::Commit(), S_OK);
+    ASSERT_EQ(VekUndoManager::Undo(), S_OK);
+    EXPECT_EQ(Lines(front), changed);
+    EXPECT_EQ(Lines(second), whole);
+  }
+}
+
+TEST_F(CopiedOperatorsTest, BreaksComeTogether) {
+  ASSERT_EQ(kBreak.make(front), S_OK);
+  ASSERT_EQ(Change(front)->AddBreak({20, 0}, {40, 0}, 0, true, true), S_OK);
+  const VekISpecObject_var broken = OperatorsOf(front)[1];
+  EXPECT_EQ(PasteInto(second, CopyOut({broken})).size(), 0u) << "they are copied one by one";
+  EXPECT_EQ(Updated(second), whole);
+  const VekListValVekISpecObject_var breaks = VekFields(broken).GetFeatures("BrokenLn");
+  EXPECT_EQ(PasteInto(second, CopyOut({breaks.begin(), breaks.end()})).size(), 2u);
+  EXPECT_EQ(Updated(second), Lines(front));
+}
