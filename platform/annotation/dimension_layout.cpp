@@ -234,7 +234,7 @@ void VekLayOutDimensions(const VekIView_var& view) {
       (isRound && one.place.IsOnCircle() ? circles : lengths).push_back(&one);
   }
   const bool hasSlanted = std::any_of(lengths.begin(), lengths.end(),
-                                      [](const LaidOutDimension* one) { return !IsSlanted(one->place); });
+                                      [](const LaidOutDimension* one) { return IsSlanted(one->place); });
   const vek::ViewOutline outline = GetOutline(view, turn, hasSlanted);
   if (outline.corners.empty()) return;
 
@@ -264,6 +264,7 @@ std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {
     const LaidOutDimension dimension(feature, turn, paper);
     if (!dimension.place.isComplete) continue;
     const DimensionFigure figure = dimension.GetFigure(paper);
+    if (figure.heads.empty()) continue;  // nothing is drawn
     for (const auto& lines : {figure.lines, figure.ListArcPieces()})
       for (const auto& [from, to] : lines) ends.push_back(from), ends.push_back(to);
     const VekMathBox2D text = figure.GetTextBox();

@@ -48,6 +48,7 @@ static void AddText(const DimensionFigure& figure, VekDrawnLines& drawn) {
 }
 
 void AddToDrawn(const DimensionFigure& figure, VekDrawnLines& drawn) {
+  if (figure.heads.empty()) return;  // nothing is drawn
   const bool isLeader = figure.heads.size() == 1;
   for (const auto& [from, to] : figure.lines) isLeader ? drawn.AddLeader(from, to) : drawn.AddLine(from, to);
   for (const auto& [from, to] : figure.ListArcPieces()) drawn.AddLine(from, to);
@@ -100,6 +101,23 @@ bool WouldCross(const Length& a, const Length& b, double apart) {
   return isBefore(a, b) || isBefore(b, a);
 }
 
+// Counts from its middle, in millimetres on paper.
+struct LineOnPaper {
+  LineOnPaper(const LaidOutDimension& dimension, double paper)
+      : middle(dimension.place.lineFrom + (dimension.place.lineTo - dimension.place.lineFrom) * 0.5 +
+               dimension.place.shift * paper),
+        step((dimension.place.lineTo - dimension.place.lineFrom).Normalized() * paper),
+        halfLength(dimension.place.lineFrom.DistanceTo(dimension.place.lineTo) / paper / 2),
+        halfText(dimension.text.width / paper / 2) {}
+  VekMathPoint2D At(double distance) const { return middle + step * distance; }
+  // How far a text can move to either side; not above 0 when it is too long for the line.
+  double GetRoomForText() const { return halfLength - halfText - kGap / 2; }
+
+  const VekMathPoint2D middle;
+  const VekMathVector2D step;
+  const double halfLength, halfText;
+};
+
 // ---- All parallel ones ----
 
 class Direction {
@@ -131,6 +149,8 @@ class Direction {
   void PutIntoRow(Length& length);
   void MoveToRow(Length& length, int row) const;
   bool PlaceText(LaidOutDimension& dimension);
+  bool HasRoomForTextAt(double distance, LaidOutDimension& dimension) const;
+  bool StandsOnOtherLine(const LineOnPaper& line, double text) const;
 
   const VekMathVector2D along_;
   const double paper_;
@@ -338,47 +358,47 @@ int Direction::PlaceTexts() {
   return crossed;
 }
 
+bool Direction::HasRoomForTextAt(double distance, LaidOutDimension& dimension) const {
+  constexpr double kRoom = 0.4;  // extension lines of the next row end just below a text
+  dimension.place.leader = distance;
+  return HasRoomForText(dimension.GetFigure(paper_), kRoom * paper_, drawn_);
+}
+
 // As near to the middle of the line as there is room; else beside its arrows, on the line made longer.
 bool Direction::PlaceText(LaidOutDimension& dimension) {
-  constexpr double kStep = 1, kFarthest = 20, kAcrossLine = 10;
-  constexpr double kRoom = 0.4;  // extension lines of the next row end just below a text
-  constexpr int kMostCrossings = 10;
-  DimensionPlace& place = dimension.place;
-  const VekMathVector2D shift = place.shift * paper_, way = place.lineTo - place.lineFrom;
-  const VekMathPoint2D middle = place.lineFrom + way * 0.5 + shift;
-  const VekMathVector2D along = way.Normalized(), aside = VekMathVector2D(-along.GetY(), along.GetX());
-  const double halfLine = way.Norm() / paper_ / 2, halfText = dimension.text.width / paper_ / 2;
-  const auto hasRoomAt = [&](double distance) {
-    place.leader = distance;
-    return HasRoomForText(dimension.GetFigure(paper_), kRoom * paper_, drawn_);
-  };
-  const double onLine = halfLine - halfText - kGap / 2;
-  for (double distance = 0; distance < onLine; distance += kStep)
-    if (hasRoomAt(distance) || hasRoomAt(-distance)) return true;
+  constexpr double kStep = 1;
+  const LineOnPaper line(dimension, paper_);
+  for (double distance = 0; distance < line.GetRoomForText(); distance += kStep)
+    if (HasRoomForTextAt(distance, dimension) || HasRoomForTextAt(-distance, dimension)) return true;
 
-  const auto onTheLine = [&](double distance) { return middle + along * (distance * paper_); };
-  const auto standsOnOther = [&](double distance) {
-    const VekMathVector2D reach = aside * (0.5 * kGap * paper_);
-    for (const double end : {distance - halfText, distance + halfText})
-      if (drawn_.CountCrossings(onTheLine(end) - reach, onTheLine(end) + reach, 1)) return true;
-    return false;
-  };
+  constexpr double kFarthest = 20, kAcrossLine = 10;
+  constexpr int kMostCrossings = 10;
+  const double beside = line.halfLength + 1.5 * kHead + line.halfText;
   double best = 0, least = INFINITY;
-  const double beside = halfLine + 1.5 * kHead + halfText;
   for (double farther = 0; farther < std::min(kFarthest, least); farther += kStep)
     for (const int end : {1, -1}) {
       const double distance = end * (beside + farther);
-      const VekMathPoint2D from = onTheLine(end * (halfLine + 0.1)),
-                           to = onTheLine(distance + end * (halfText + kHead / 2));
-      if (standsOnOther(distance) || !hasRoomAt(distance) || drawn_.MeetsText(from, to)) continue;
+      const VekMathPoint2D from = line.At(end * (line.halfLength + 0.1)),
+                           to = line.At(distance + end * (line.halfText + kHead / 2));
+      if (StandsOnOtherLine(line, distance) || !HasRoomForTextAt(distance, dimension) ||
+          drawn_.MeetsText(from, to))
+        continue;
       const double cost = farther + kAcrossLine * drawn_.CountCrossings(from, to, kMostCrossings);
       if (cost >= least) continue;
       least = cost;
       best = distance;
     }
-  const bool isUsual = best == beside && onLine <= 0;
-  place.leader = isUsual ? 0 : best;
+  const bool isUsual = best == beside && line.GetRoomForText() <= 0;
+  dimension.place.leader = isUsual ? 0 : best;
   return least < INFINITY;
+}
+
+// It would seem to belong to that one.
+bool Direction::StandsOnOtherLine(const LineOnPaper& line, double text) const {
+  const VekMathVector2D aside = VekMathVector2D(-along_.GetY(), along_.GetX()) * (0.5 * kGap * paper_);
+  for (const double end : {text - line.halfText, text + line.halfText})
+    if (drawn_.CountCrossings(line.At(end) - aside, line.At(end) + aside, 1)) return true;
+  return false;
 }
 
 // Upwards or to the right, so that parallel dimensions count alike.
@@ -413,6 +433,11 @@ void ChooseSides(std::vector<Direction>& directions, const ViewOutline& outline,
 
 void LayOutInRows(std::vector<LaidOutDimension*> lengths, const ViewOutline& outline, double paper,
                   VekDrawnLines& drawn) {
+  // What has shrunk to a point can't be drawn.
+  std::erase_if(lengths, [&](const LaidOutDimension* one) {
+    const VekMathVector2D way = one->place.lineTo - one->place.lineFrom;
+    return std::abs((one->place.to - one->place.from) * way) <= 1e-6 * paper * way.Norm();
+  });
   std::stable_partition(lengths.begin(), lengths.end(), [&](const LaidOutDimension* one) {
     return outline.IsAlongBox(one->place.lineTo - one->place.lineFrom);
   });
