@@ -387,7 +387,12 @@ void Drawing::AddDimensions() {
   for (DrawnView& view : views_)
     view.surroundings.push_back({view.extent, GetRoomOfDimensions(view, GetOutline(view, scale))});
   LayOutWithDimensions();
-  for (const DrawnView& view : views_) VekLayOutDimensions(VekIView_var(view.view));
+  for (DrawnView& view : views_) {
+    bool isUpToDate = true;  // breaks and raster views are drawn for one scale
+    view.Get<VekIDftGenViewUpdate>()->IsViewUpToDate(&isUpToDate);
+    if (!isUpToDate) Update(view);
+    VekLayOutDimensions(VekIView_var(view.view));
+  }
 }
 
 // Only an updated view knows where the model lies in it.

@@ -8,6 +8,7 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/leaders.h"
 #include "platform/drafting/letter_room.h"
+#include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_letters.h"
 #include "platform/features/fields.h"
@@ -201,10 +202,24 @@ HRESULT VekEViewMakeUp::GetScale(double& scale) {
   scale = VekFields(GetImpl(0)).GetDouble("Scale", 1);
   return S_OK;
 }
+
+// The gaps of its breaks keep their size on paper: the next update moves the parts of the view.
+static void OutdateBreaks(const VekIDftView_var& view) {
+  constexpr int kNoStamp = -1;
+  const VekIGenerSpec_var parameters = view;
+  VekIHlrView_var generated;
+  VekIDftGenViewLinks_var links;
+  if (!parameters || !parameters->GetBreakView()) return;
+  view->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  if (generated && SUCCEEDED(generated->GetViewLinks(links.Receive())) && links)
+    links->ValuateDocStamp(kNoStamp);
+}
+
 HRESULT VekEViewMakeUp::SetScale(double scale) {
   if (!std::isfinite(scale) || scale <= 0) return E_INVALIDARG;
   double former = 1;
   GetScale(former);
+  if (scale == former) return S_OK;
   VekFields(GetImpl(0)).SetDouble("Scale", scale);
   VekIView_var view = GetView();
   const VekListValVekISpecObject_var callouts = view ? view->GetCallouts() : VekListValVekISpecObject_var();
@@ -214,7 +229,8 @@ HRESULT VekEViewMakeUp::SetScale(double scale) {
       if (callout) callout->FollowScale(former);
   }
   Changed(0);
-  if (scale != former) VekMakeRoomForLetters(view, callouts);
+  if (view) OutdateBreaks(view);
+  VekMakeRoomForLetters(view, callouts);
   return S_OK;
 }
 HRESULT VekEViewMakeUp::GetAngle(double& angle) {

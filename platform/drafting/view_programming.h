@@ -177,9 +177,14 @@ VEK_HANDLES(VekIDrwGenViewFactory);
 // Changes a generative view. `update` computes it again at once.
 class VekIDftGenViewModification : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewModification)
-  // Along the first direction (0) or the second one (1).
-  virtual HRESULT AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second, int direction,
-                           bool update, bool unbrokenCoordinates) = 0;
+  // Along the first direction (0) or the second one (1). Afterwards the points have unbroken coordinates.
+  virtual HRESULT AddBreak(VekMathPoint2D& first, VekMathPoint2D& second, int direction, bool update,
+                           bool unbrokenCoordinates) = 0;
+  HRESULT AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second, int direction, bool update,
+                   bool unbrokenCoordinates) {
+    VekMathPoint2D from = first, to = second;
+    return AddBreak(from, to, direction, update, unbrokenCoordinates);
+  }
   // Kind 0 detail, 1 quick detail.
   virtual HRESULT ClipByPolygon(int kind, const VekListVal<VekMathPoint2D>& points, bool update) = 0;
   virtual HRESULT ClipByCircle(int kind, const VekMathPoint2D& center, double radius, bool update) = 0;

@@ -63,24 +63,24 @@ class BreakLines {
 
 }  // namespace
 
-HRESULT VekEDftGenViewModification::AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second,
-                                             int direction, bool update, bool unbrokenCoordinates) {
+HRESULT VekEDftGenViewModification::AddBreak(VekMathPoint2D& first, VekMathPoint2D& second, int direction,
+                                             bool update, bool unbrokenCoordinates) {
   const VekIHlrView_var feature = GetImpl(0);
   const VekIView_var view = View();
   const VekIGenerSpec_var parameters = view;
   if (!feature) return E_FAIL;
   if (!parameters) return E_NOINTERFACE;
   if (direction != 0 && direction != 1) return E_INVALIDARG;
-  VekMathPoint2D from = first, to = second;
+  TellOperatorsChanged(view);  // also when the break is refused
   if (!unbrokenCoordinates) {
-    GetPointInUnbreakView(view, first, from);
-    GetPointInUnbreakView(view, second, to);
+    GetPointInUnbreakView(view, VekMathPoint2D(first), first);
+    GetPointInUnbreakView(view, VekMathPoint2D(second), second);
   }
   BreakPlace place{direction ? VekMathVector2D(0, 1) : VekMathVector2D(1, 0), 0, 0, GetUnbrokenBox(view)};
   if (place.box.IsEmpty()) return E_FAIL;
   const VekMathPoint2D origin;
-  place.first = (from - origin) * place.direction;
-  place.second = (to - origin) * place.direction;
+  place.first = (first - origin) * place.direction;
+  place.second = (second - origin) * place.direction;
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, feature);
   const double low = (place.box.GetLow() - origin) * place.direction - tolerance,
                high = (place.box.GetHigh() - origin) * place.direction + tolerance;

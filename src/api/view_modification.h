@@ -36,7 +36,7 @@ class VekEDftGenViewModification : public VekIDftGenViewModification,
   HRESULT RemoveClipping(bool update) override;
 
   // ---- Breaks
-  HRESULT AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second, int direction, bool update,
+  HRESULT AddBreak(VekMathPoint2D& first, VekMathPoint2D& second, int direction, bool update,
                    bool unbrokenCoordinates) override;
   HRESULT RemoveBreakView(bool update) override;
 

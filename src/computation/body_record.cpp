@@ -1,7 +1,15 @@
 #include "computation/body_record.h"
 
+#include <algorithm>
+
 #include "platform/drafting/link_services.h"
 #include "platform/hidden_line/exact.h"
+#include "preprocessing/cutting_tool.h"
+
+// What closes a breakout is no element of its profile: it belongs to the operator.
+static bool IsOfOperator(FaceMaker maker) {
+  return maker == FaceMaker::kBreakoutEnd;
+}
 
 VekDrwHLRBodyRecord::VekDrwHLRBodyRecord(const HlrBodyInput& input) : HlrBodyInput(input) {
   for (const VekDrwHLRInfo_var& info : infos) {
@@ -13,10 +21,9 @@ VekDrwHLRBodyRecord::VekDrwHLRBodyRecord(const HlrBodyInput& input) : HlrBodyInp
     if (auto* tools = VekSysDynamicCast<VekDrwHLRInfoTools>(face.tool)) {
       face.maker = tools->maker;
       face.segmentNumber = tools->segmentNumber;
-      // What closes a breakout is no element of its profile: it belongs to the operator.
       const bool isOfFace = face.face || face.polyFace;
-      const bool isOfOperator = !isOfFace || face.maker == FaceMaker::kBreakoutEnd;
-      face.tool = isOfOperator ? VekBaseUnknown_var(tools->viewOperator) : tools->tool;
+      face.tool =
+          !isOfFace || IsOfOperator(face.maker) ? VekBaseUnknown_var(tools->viewOperator) : tools->tool;
     }
     faceInfos.push_back(face);
   }
@@ -65,4 +72,38 @@ const VekDrwHLRBodyRecord::FaceInfo* VekDrwHLRBodyRecord::FindInfo(const VekHLRF
   for (const FaceInfo& info : faceInfos)
     if (info.polyFace && info.polyFace == face.GetPolyFace()) return &info;
   return nullptr;
+}
+
+// The face itself, or an edge of it: a surface may lie in the end of the tool.
+static bool IsOfFace(VekGeometry* cell, const VekFace_var& face) {
+  VekListPtrVekEdge edges;
+  if (VekEdge_var(cell)) face->GetEdges(edges);
+  return face == cell || std::find(edges.begin(), edges.end(), cell) != edges.end();
+}
+
+// The sides of a tool come before its ends.
+static const VekDrwFacStruct* FindFaceOfTool(const VekDrwSolStruct& solid,
+                                             const VekListPtrVekGeometry& ancestors) {
+  for (const auto& tool : solid.Tools)
+    for (const VekDrwFacStruct& face : tool->GetFaces())
+      for (VekGeometry* ancestor : ancestors)
+        if (face.Face && face.Maker != FaceMaker::kSection && IsOfFace(ancestor, face.Face)) return &face;
+  return nullptr;
+}
+
+// An edge that a later cut has shortened descends from the one before.
+std::optional<VekDrwHLRBodyRecord::FaceInfo> VekDrwHLRBodyRecord::FindCutOfSurface(VekEdge* edge) const {
+  constexpr int kDirect = 1;
+  if (!Journal() || solid->Tools.empty() || GetBodyDimension() != 2) return std::nullopt;
+  for (VekEdge_var child = edge; child;) {
+    const VekListPtrVekGeometry ancestors = GetAncestors(child, kDirect);
+    if (const VekDrwFacStruct* face = FindFaceOfTool(*solid, ancestors))
+      return FaceInfo{face->Face, nullptr,
+                      IsOfOperator(face->Maker) ? VekBaseUnknown_var(face->Operator) : face->Tool,
+                      face->Maker, face->SegmentNumber};
+    const VekEdge_var former = ancestors.Size() == 1 ? ancestors[1] : nullptr;
+    if (former == child) break;
+    child = former;
+  }
+  return std::nullopt;
 }

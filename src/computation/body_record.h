@@ -68,6 +68,8 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
   VekIDftLinkableObject_var MakeLink() const;
   // What is said of the face; null when it came with the model.
   const FaceInfo* FindInfo(const VekHLRFace& face) const;
+  // Where an operator cut a surface, no face is left of it: the edge alone tells. Nothing for solids.
+  std::optional<FaceInfo> FindCutOfSurface(VekEdge* edge) const;
 
   std::vector<FaceInfo> faceInfos;
   VekISpecObject_var specification;     // the feature that the body is

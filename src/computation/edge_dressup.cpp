@@ -56,7 +56,10 @@ void EdgeDressup::Dress(Record& record, VekIDrawItem& item) {
   if (solid.RequestInfo || solid.ResultInfo)
     if (VekIDftGenGeomInfoAccessInternal_var info = &item)
       info->SetGenerationInfo(solid.RequestInfo, solid.ResultInfo);
-  if (!record.faceInfos.empty()) DressByOperators(record, item);
+  if (const std::optional<FaceInfo> cut = record.FindCutOfSurface(browser_.Get3DEdge()))
+    DressBorderOfSurface(*cut, item);
+  else if (!record.faceInfos.empty())
+    DressByOperators(record, item);
   if (!record.faceInfos.empty() && record.IsThread()) SetThreadSpecification(record, item);
   NamePieceOfSection(record, item);
 }
@@ -183,6 +186,16 @@ void EdgeDressup::DressByDetail(const FaceInfo& info, VekIDrawItem& item) {
   Apply(dressup_.detail, item);
   isOfDetail_ = true;
   item.ClearProvenance();
+}
+
+// There the view ends, and the surface goes on.
+void EdgeDressup::DressBorderOfSurface(const FaceInfo& info, VekIDrawItem& item) {
+  isOfDetail_ = false;
+  if (VekIDetail_var(info.tool)) return DressByDetail(info, item);
+  if (item.GetShowMode() == VekDrwHidden) return;
+  const bool isOfBox = info.maker == FaceMaker::kBox || info.maker == FaceMaker::kBoxInDefaultLook;
+  if (!isOfBox && info.segmentNumber) item.SetOperatorSegmentNumber(info.segmentNumber);
+  Apply(isOfBox ? dressup_.clipping3D : dressup_.breakout, item);
 }
 
 // A zig-zag tells where the view ends though the model does not. A cut face that is seen has an outline like

@@ -1,5 +1,5 @@
 // How fine the picture of a view is depends on its scale, and also that behind its lines: it is drawn anew
-// for another one.
+// for another one. So are the lines of raster views, whose zig-zags are kept as they look.
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/views.h"
@@ -13,19 +13,19 @@ class VekDrwHlrViewVMUObserver : public VekIDftVMUObserver {
     const VekIHlrView_var view = GetImpl(0);
     const VekIGenerSpec_var parameters = VekISpecObject_var(view)->GetFather();
     VekIDftGenViewLinks_var links;
-    if (parameters && HasPicture(*parameters) && SUCCEEDED(view->GetViewLinks(links.Receive())) && links)
+    if (parameters && DependsOnScale(*parameters) && SUCCEEDED(view->GetViewLinks(links.Receive())) && links)
       links->ValuateDocStamp(kNoStamp);
   }
   void OnModified(const void*, const void*, const void*) override {}
   void OnDeleted(const void*, const void*, const void*) override {}
 
  private:
-  static bool HasPicture(VekIGenerSpec& parameters) {
+  static bool DependsOnScale(VekIGenerSpec& parameters) {
     int mode = VekDrwExactMode;
     bool isShaded = false;
     parameters.GetGenerationMode(&mode);
     parameters.GetShadedBackgroundForExact(&isShaded);
-    return mode == VekDrwRasterMode || isShaded;
+    return mode == VekDrwRasterMode || mode == VekDrwApproximateMode || isShaded;
   }
 };
 VEK_EXTENSION(VekDrwHlrViewVMUObserver, VekDirectExtension, "HlrViewFeat")

@@ -150,6 +150,7 @@ void VekDrwBrokenViewProcessor::AddSBreaks(const std::vector<DrawnContent::CutEn
     VekDrwSBreakEdgeGenerator generator(VekDrwSBreakEdgeGenerator::kBrokenView);
     generator.Init(view_, VekBaseUnknown_var(&feature_));
     double largest = 0;
+    bool areAllRound = true;  // else the others would end open
     for (const DrawnContent::CutEnd& end : ends) {
       const double place = (end.point - VekMathPoint2D()) * direction_;
       auto isOn = [&](const std::vector<VekMathPoint2D>& chain) {
@@ -157,12 +158,15 @@ void VekDrwBrokenViewProcessor::AddSBreaks(const std::vector<DrawnContent::CutEn
       };
       const int side = isOn(lines.first) ? 1 : isOn(lines.second) ? 2 : 0;
       double radius = 0;
-      if (side && SUCCEEDED(generator.CollectCutCylinders(end.item, lines.lines, side, radius, &end.point)))
+      if (!side) continue;
+      if (SUCCEEDED(generator.CollectCutCylinders(end.item, lines.lines, side, radius, &end.point)))
         largest = std::max(largest, radius);
+      else
+        areAllRound = false;
     }
     VekListValVekBaseUnknown_var first, second;
     const HRESULT rc = generator.GenerateEdges(first, second);
-    VekIDftInternalBreakLines_var(lines.lines)->SetShowFlag(rc == S_OK);
+    VekIDftInternalBreakLines_var(lines.lines)->SetShowFlag(rc == S_OK && areAllRound);
     if (FAILED(rc)) continue;
     for (const VekIDrwBreakS_var end : first) sBreaks_.emplace_back(end, static_cast<int>(i));
     for (const VekIDrwBreakS_var end : second) sBreaks_.emplace_back(end, static_cast<int>(i) + 1);

@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "interfaces/view_creation.h"
+#include "interfaces/view_operators.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
 #include "platform/styles/style_services.h"
@@ -89,6 +90,31 @@ TEST_F(BrokenViewTest, OnAGridTheMiddleOfTheGapLiesAtTheOrigin) {
   ASSERT_EQ(Break(-10, 30), S_OK);
   EXPECT_NEAR(Moves().first, 7.5, 1e-9);
   EXPECT_NEAR(Moves().second, -27.5, 1e-9);
+}
+
+TEST_F(BrokenViewTest, TheGapFollowsTheScale) {
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    parameters->SetGenerationMode(mode);
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    ASSERT_EQ(Break(60, 90), S_OK);
+    front->SetScale(1);
+    EXPECT_TRUE(IsUpToDate(front)) << "it had this scale";
+    front->SetScale(0.5);
+    EXPECT_FALSE(IsUpToDate(front));
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+    EXPECT_NEAR(Moves().second, -20, 1e-9);
+    change->RemoveBreakView(true);
+    front->SetScale(1);
+  }
+}
+
+TEST_F(BrokenViewTest, PointsAreHandedBackAsInTheWholeView) {
+  ASSERT_EQ(Break(60, 90), S_OK);
+  VekMathPoint2D from(75, 0), to(85, 0);
+  ASSERT_EQ(change->AddBreak(from, to, 0, true, false), S_OK);
+  EXPECT_NEAR(from.GetX(), 100, 1e-9);
+  EXPECT_NEAR(to.GetX(), 110, 1e-9);
 }
 
 TEST_F(BrokenViewTest, WithoutItsBreaksItIsWholeAgain) {
@@ -277,8 +303,20 @@ TEST_F(BrokenViewTest, RoundBodiesEndInAnSWhereTheStyleAsksForIt) {
   Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
   ASSERT_EQ(list().Size(), 2);
   EXPECT_EQ(list()[1], ends[1]);
+  const auto areAllRound = [&] {
+    const VekIDftInternalBreakLines_var lines =
+        VekFields(parameters->GetBreakView()).GetFeatures("BrokenLn")[1];
+    unsigned char answer = 0;
+    lines->GetShowFlag(&answer);
+    return answer != 0;
+  };
+  EXPECT_TRUE(areAllRound());
   ASSERT_EQ(change->RemoveBreakView(true), S_OK);
   EXPECT_EQ(list().Size(), 0);
+  // Beside the bolt, the boss is cut: without a zig-zag it would end open.
+  ASSERT_EQ(change->AddBreak({0, 23}, {0, 24}, 1, true, true), S_OK);
+  EXPECT_GT(list().Size(), 0);
+  EXPECT_FALSE(areAllRound());
 }
 
 // ---- Quick details ----

@@ -4,8 +4,10 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <functional>
 #include <gp_Pln.hxx>
 #include <map>
+#include <regex>
 
 #include "platform/drafting/elements.h"
 #include "platform/geometry/kernel.h"
@@ -96,6 +98,41 @@ TEST(ViewSources, OfAGeometricalSet) {
     view->GetGenerSpec()->Set3DPointsExtraction(c.points);
     const ChangedView shown(view, product.root);
     EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), c.expected) << Dump(view);
+  }
+}
+
+// Both lie in the same place, seen from above.
+TEST(ViewSources, CutSurfacesHaveTheBordersOfSolids) {
+  ExamplePart surface("Surface"), solid("Solid");
+  const VekGeoFactory_var geometry = surface.document->GetResultContainer();
+  surface.factory->CreateImport(
+      surface.factory->CreateGeometricalSet("Set"),
+      vek::kernel::CreateBody(geometry, BRepBuilderAPI_MakeFace(gp_Pln(), 0, 40, 0, 30).Shape()));
+  surface.Update();
+  solid.factory->CreatePad(ExampleSketch(solid, 0).AddPolygon({{0, 0}, {40, 0}, {40, 30}, {0, 30}}), 5);
+  solid.Update();
+  using Change = VekIDftGenViewModification;
+  const VekListVal<VekMathPoint2D> corner{{10, 5}, {50, 5}, {50, 25}, {10, 25}};
+  const VekMathPlane below(VekMathPoint(0, 0, -1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const std::pair<const char*, std::function<HRESULT(Change&)>> cuts[] = {
+      {"circle",
+       [](Change& change) {
+         return change.ClipByCircle(0, {20, 15}, 8, true);
+       }},
+      {"polygon", [&](Change& change) { return change.ClipByPolygon(0, corner, true); }},
+      {"breakout", [&](Change& change) { return change.AddBreakoutFromPolygon(corner, below, true); }}};
+  for (const auto& [name, cut] : cuts) {
+    SCOPED_TRACE(name);
+    std::string looks[2];
+    for (int i : {0, 1}) {
+      const PartInProduct product(i ? solid : surface);
+      const DrawingFixture drawing;
+      const VekIView_var view = drawing.AddView(100, 100, "View");
+      const ChangedView shown(view, product.root);
+      EXPECT_EQ(cut(*VekIDftGenViewModification_var(shown.Feature())), S_OK);
+      looks[i] = std::regex_replace(Dump(view), std::regex(" of [^;]*"), "");
+    }
+    EXPECT_EQ(looks[0], looks[1]);
   }
 }
 
