@@ -1,5 +1,7 @@
 #include "host/derived_views.h"
 
+#include <cmath>
+
 #include "host/refusal.h"
 #include "platform/drafting/generation_spec.h"
 
@@ -26,6 +28,10 @@ void AddDetail(Drawing& drawing, const Spot& spot) {
   VekMathBox2D shown(center, center);
   shown.Inflate(spot.radius);
   drawing.CheckIsWithin(front, shown, "The detail");
+  const VekMathBox2D whole = drawing.GetShown(front);
+  if (const double size = whole.GetLow().DistanceTo(whole.GetHigh()); spot.radius > size)
+    throw Refusal("The detail is larger than the " + VekIAlias_var(front.view)->GetAlias().ToStdString() +
+                  ". Choose a radius below " + std::to_string(static_cast<int>(std::ceil(size))) + ".");
   for (const VekMathBox2D& gap : front.leftOut)
     if (shown.GetXMin() < gap.GetXMax() && gap.GetXMin() < shown.GetXMax())
       throw Refusal(

@@ -49,6 +49,7 @@ static void SetThreadSpecification(const VekDrwHLRBodyRecord& record, VekIDrawIt
 }
 
 void EdgeDressup::Dress(Record& record, VekIDrawItem& item) {
+  isOfDetail_ = false;
   SetFeature(record, item);
   if (record.solid->IsReplaced) return item.SetShowMode(VekDrwReplaced);
   InheritProperties(record, item);
@@ -135,7 +136,6 @@ static bool DrawsBoxCutsInDefaultLook(int version) {
 void EdgeDressup::DressByOperators(const Record& record, VekIDrawItem& item) {
   int sectionState = 0, cutFaces = 0;
   bool isAtSide = false, isOfBox = false, isLimit = false, isAtEndOfSection = false;
-  isOfDetail_ = false;
   for (int i = 1; i <= browser_.GetNbFaces(); ++i) {
     VekHLRFace* face = browser_.GetFace(i);
     const FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
@@ -190,7 +190,6 @@ void EdgeDressup::DressByDetail(const FaceInfo& info, VekIDrawItem& item) {
 
 // There the view ends, and the surface goes on.
 void EdgeDressup::DressBorderOfSurface(const FaceInfo& info, VekIDrawItem& item) {
-  isOfDetail_ = false;
   if (VekIDetail_var(info.tool)) return DressByDetail(info, item);
   if (item.GetShowMode() == VekDrwHidden) return;
   const bool isOfBox = info.maker == FaceMaker::kBox || info.maker == FaceMaker::kBoxInDefaultLook;

@@ -19,6 +19,8 @@ class EdgeDressup {
 
   // The item that was just made for the edge on which the browser stands.
   void Dress(Record& record, VekIDrawItem& item);
+  // Of the last one.
+  bool IsBorderOfDetail() const { return isOfDetail_; }
   // Like the outline of a cut face.
   void MakeLookLikeSection(VekIDrawItem& item, const Record& record) const;
   // Like an edge that a cut body had before.

@@ -3,8 +3,10 @@
 #include "computation/cut_edges.h"
 #include "computation/filled_faces.h"
 #include "computation/fillet_edges.h"
+#include "computation/line_cutter.h"
 #include "computation/line_pieces.h"
 #include "computation/remove_item.h"
+#include "computation/round_borders.h"
 #include "interfaces/view_feature.h"
 #include "links/generation_context.h"
 #include "platform/drafting/coordinate_services.h"
@@ -169,6 +171,9 @@ void VekDrwHLRComputer::ComputePasses() {
     Project();
     LinePieces lines(view_, plane_, items_, *cutAreas_);
     MoveKinks(std::exchange(borderLines_, {}), lines, VekGetScaleOnPaper(view_));
+    for (const std::vector<int>& borders : std::exchange(bordersOfMeshes_, {}))
+      if (request_.detail->region.IsCircle())
+        DrawBorderOnce(SeeFrom(request_.plane, request_.detail->region), borders, lines);
     if (steps_) steps_->Draw(lines, *edgeDressup_);
     partialEdges_->Draw();
     if (generatesPatterns_) NoteUnfilled(cutAreas_->Make(*browser_, items_, partialEdges_->ListStrokes()));
@@ -221,6 +226,7 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
   if (record.IsThread() && !threads_->BeginBody(record)) return;
 
   const bool isMesh = !record.solid->Body && record.solid->PolyBody;
+  std::vector<int> bordersOfMesh;
   if (isMesh) meshOutlines_->BeginBody(record.solid->PolyBody->GetPolyBody(), record.placement);
   do {
     if (isMesh && browser_->IsSilhouette()) outlineTag_ = meshOutlines_->FindTag(*browser_);
@@ -237,11 +243,13 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
       if (hasBorders_ && LiesAtBorder(record, *browser_, sight_)) borderLines_.push_back(position);
       items_.push_back(item);
       edgeDressup_->Dress(record, *item);
+      if (isMesh && edgeDressup_->IsBorderOfDetail()) bordersOfMesh.push_back(position);
       if (record.Is(Record::kFillet) && !FinishFilletLine(record, browser_->Get3DEdge(), item, feature_))
         RemoveItem(item);
     } while (browser_->NextEdge());
   } while (browser_->NextEdgeGroup());
   if (record.IsThread()) threads_->EndBody();
+  if (!bordersOfMesh.empty()) bordersOfMeshes_.push_back(std::move(bordersOfMesh));
 }
 
 // Else it would stay with the drawing for ever: it goes along with the last curve that stands on it.
@@ -262,6 +270,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   threads_.reset();
   items_.clear();
   borderLines_.clear();
+  bordersOfMeshes_.clear();
   steps_.reset();
   records_.clear();
   undrawn_.clear();

@@ -36,10 +36,17 @@ static void TakeOver(VekIDrawItem& from, VekIDrawItem& to) {
 }
 
 VekIDrawItem_var LinePieces::Add(int line, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  return Add(line, plane_->GetContainer()->CreatePLine(from, to, plane_));
+}
+VekIDrawItem_var LinePieces::AddArc(int line, const VekMathPoint2D& center, double radius, double start,
+                                    double end) {
+  return Add(line, plane_->GetContainer()->CreatePCircle(center, radius, start, end, plane_));
+}
+
+VekIDrawItem_var LinePieces::Add(int line, VekPCurve* curve) {
   const VekIDrawItem_var whole = items_[line];
   const VekIDrwHLREltFactory_var factory = FindViewFeature(view_);
-  const VekIDrawItem_var piece = factory->CreateGenItem(plane_->GetContainer()->CreatePLine(from, to, plane_),
-                                                        nullptr, whole->GetShowMode(), view_);
+  const VekIDrawItem_var piece = factory->CreateGenItem(curve, nullptr, whole->GetShowMode(), view_);
   if (!piece) return nullptr;
   TakeOver(*whole, *piece);
   areas_.AddPiece(line, static_cast<int>(items_.size()));

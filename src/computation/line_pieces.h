@@ -19,10 +19,13 @@ class LinePieces {
   const std::vector<VekIDrawItem_var>& GetItems() const { return items_; }
   // A piece that looks like the line, and comes from the same. Null when it cannot be made.
   VekIDrawItem_var Add(int line, const VekMathPoint2D& from, const VekMathPoint2D& to);
+  VekIDrawItem_var AddArc(int line, const VekMathPoint2D& center, double radius, double start, double end);
   // What is left of the line itself.
   void Shorten(int line, const VekMathPoint2D& from, const VekMathPoint2D& to);
 
  private:
+  VekIDrawItem_var Add(int line, VekPCurve* curve);
+
   const VekIView_var view_;
   const VekPlane_var plane_;
   std::vector<VekIDrawItem_var>& items_;

@@ -233,6 +233,15 @@ TEST_F(DrawingTest, RefusesWhatDoesNotFit) {
             "The detail lies beside the Section view, which shows -100,0 to 0,25.");
 }
 
+TEST_F(DrawingTest, RefusesDetailsThatAreLargerThanTheirView) {
+  try {
+    Drawing(model.root).Make(ReadArguments({"--detail", "50,10,1e9"}, ListOptions()).work);
+    ADD_FAILURE();
+  } catch (const Refusal& refusal) {
+    EXPECT_STREQ(refusal.what(), "The detail is larger than the Front view. Choose a radius below 104.");
+  }
+}
+
 TEST_F(DrawingTest, RefusesDetailsOfWhatABreakLeavesOut) {
   for (const char* spot : {"45,5,4", "25,5,6"}) try {
       Drawing(model.root).Make(ReadArguments({"--break", "30,60", "--detail", spot}, ListOptions()).work);

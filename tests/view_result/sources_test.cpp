@@ -136,6 +136,26 @@ TEST(ViewSources, CutSurfacesHaveTheBordersOfSolids) {
   }
 }
 
+// The rims of its front and of its rear lie on each other.
+TEST(ViewSources, ARoundDetailOfAMeshHasOneBorder) {
+  const Bracket bracket;
+  const MeshDocument scan(bracket.GetBody());
+  const DrawingFixture drawing;
+  for (const VekMathVector& up : {VekMathVector(0, 1, 0), VekMathVector(0, 0.8, 0.6)}) {
+    const VekIView_var view = drawing.AddView(100, 100, "View", {VekMathPoint(), VekMathVector(1, 0, 0), up});
+    view->GetGenerSpec()->SetPolyhedralDataIntegrationInExact(true);
+    const ChangedView shown(view, scan.product);
+    EXPECT_EQ(VekIDftGenViewModification_var(shown.Feature())->ClipByCircle(0, {20, 30}, 15, true), S_OK);
+    std::vector<VekPCircle_var> borders;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (const VekPCircle_var circle = item->GetGeom(); circle && circle->GetRadius() == 15)
+        borders.push_back(circle);
+    ASSERT_EQ(borders.size(), 1u) << Dump(view);
+    EXPECT_NEAR(borders[0]->GetEndAngle() - borders[0]->GetStartAngle(), 2 * VekPI, 1e-6);
+    EXPECT_THAT(Dump(view), testing::Not(testing::ContainsRegex("(line|curve) .*type 4")));
+  }
+}
+
 TEST(ViewSources, GiveTheirLinesTheColorOfAMesh) {
   const Bracket bracket;
   MeshDocument::look.SetColor(255, 0, 0);
