@@ -16,6 +16,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/tessellation.h"
+#include "platform/hidden_line/kept_shapes.h"
 #include "platform/products/structure.h"
 #include "view_result/synchro_monitor.h"
 
@@ -35,6 +36,7 @@ static bool Update(DrawnView& view) {
 }
 
 bool Drawing::Make(const DrawingWork& work) {
+  const vek::hlr::KeptShapes shapes;  // all views show the same bodies
   looks_ = work.looks;
   if (!MeasureModel(work.firstBreak)) return false;
   for (const auto& step : work.steps) step(*this);

@@ -2,6 +2,8 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
+#include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <HLRAlgo_Projector.hxx>
 #include <HLRBRep_Algo.hxx>
 #include <chrono>
@@ -89,6 +91,15 @@ void BlocksInARow(benchmark::State& state) {
   }
   Measure(blocks, kSide, state);
 }
+// Different rings whose surfaces are splines: each is cut into many patches.
+void SplineRings(benchmark::State& state) {
+  bodies::Shapes rings;
+  for (int i = 0; i < state.range(0); ++i) {
+    const TopoDS_Shape ring = BRepPrimAPI_MakeTorus(100 + 0.1 * i, 30).Shape();
+    rings.push_back(bodies::Moved(BRepBuilderAPI_NurbsConvert(ring, true).Shape(), 0, 0, 70 * i));
+  }
+  Measure(rings, kIsometric, state);
+}
 // Turn lies on turn.
 void Coils(benchmark::State& state) {
   Compare({bodies::Spring(static_cast<double>(state.range(0)))}, kTop, state);
@@ -107,6 +118,7 @@ BENCHMARK_CAPTURE(Bolts, isometric, kIsometric)->Arg(250)->Arg(1000)->Apply(InMi
 BENCHMARK_CAPTURE(Bolts, front, kFront)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
 BENCHMARK(HeatExchanger)->Arg(100)->Arg(400)->Apply(InMilliseconds);
 BENCHMARK(BlocksInARow)->Arg(100)->Arg(300)->Arg(1000)->Apply(InMilliseconds);
+BENCHMARK(SplineRings)->Arg(20)->Arg(80)->Apply(InMilliseconds);
 BENCHMARK(Coils)->Arg(5)->Arg(20)->Apply(InMilliseconds);
 
 }  // namespace

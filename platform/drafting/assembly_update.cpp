@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "platform/drafting/generation_buffers.h"
+#include "platform/hidden_line/kept_shapes.h"
 #include "platform/runtime/object_set.h"
 
 // ---- Errors ----
@@ -88,6 +89,8 @@ static bool VisitActor(const VekIAssemblyUpdateActor_var& actor, VekObjectSet& m
 bool VekUpdateAssembly(VekIAssemblyUpdateActor* actor, VekListValVekIPLMUpdateError_var& errors) {
   const VekDrwGenBufferSpan statuses(
       VekDrwStatusTestBuffer);  // of this walk: the next one finds other models
+  // The views of a drawing show the same bodies.
+  const vek::hlr::KeptShapes shapes;
   VekObjectSet met;
   return !actor || VisitActor(actor, met, errors);
 }

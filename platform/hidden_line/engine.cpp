@@ -5,6 +5,7 @@
 #include <deque>
 #include <numbers>
 
+#include "platform/hidden_line/kept_shapes.h"
 #include "platform/hidden_line/overlap.h"
 #include "platform/hidden_line/parallel.h"
 #include "platform/hidden_line/repeated.h"
@@ -532,8 +533,9 @@ void Engine::Clear() {
 }
 
 const Result& Engine::Compute(bool marksCovered) {
+  KeptShapes::Tidy();
   ForEach(static_cast<int>(shapes_.size()), 1, [&](int i) {
-    if (!shapes_[i]) shapes_[i] = std::make_shared<const Shape>(sources_[i]);
+    if (!shapes_[i]) shapes_[i] = KeptShapes::Get(sources_[i]);
   });
   scene_ = std::make_unique<Scene>();
   scene_->Place(bodies_, shapes_, view_);

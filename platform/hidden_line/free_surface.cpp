@@ -1,156 +1,55 @@
 #include "platform/hidden_line/free_surface.h"
 
-#include <GeomAdaptor_Surface.hxx>
-#include <TColStd_Array1OfReal.hxx>
-
 namespace vek::hlr {
 
-namespace {
-
-// The kernel's surface with the parameters scaled.
-class Source {
+// Evaluates the surface, mostly several times within one patch.
+class Patches::Walker {
  public:
-  Source(const Handle(Geom_Surface) & surface, double scaleU, double scaleV)
-      : adaptor_(surface), scaleU_(scaleU), scaleV_(scaleV) {}
+  explicit Walker(const Patches& patches) : grid_(patches.grid_), parameters_(patches.parameters_) {}
 
-  struct Sample {
-    Vec point, alongU, alongV, twist;
-  };
-  Sample At(double u, double v) const {
-    gp_Pnt point;
-    gp_Vec du, dv, duu, dvv, duv;
-    adaptor_.D2(u / scaleU_, v / scaleV_, point, du, dv, duu, dvv, duv);
-    auto toVec = [](const gp_XYZ& p, double scale) { return Vec{p.X(), p.Y(), p.Z()} * (1 / scale); };
-    return {toVec(point.XYZ(), 1), toVec(du.XYZ(), scaleU_), toVec(dv.XYZ(), scaleV_),
-            toVec(duv.XYZ(), scaleU_ * scaleV_)};
+  Point At(const Vec& parameters) {
+    const int i = FindPosition(grid_.GetUs(), parameters.x, i_),
+              j = FindPosition(grid_.GetVs(), parameters.y, j_);
+    if (i != i_ || j != j_) {
+      for (int corner = 0; corner < 4; ++corner)
+        corners_[corner] = grid_.GetCorner(i + corner % 2, j + corner / 2);
+      i_ = i;
+      j_ = j;
+    }
+    const Weights u(grid_.GetUs(), i, parameters.x), v(grid_.GetVs(), j, parameters.y);
+    Point at;
+    for (int corner = 0; corner < 4; ++corner) {
+      const PatchGrid::Corner& own = corners_[corner];
+      auto sum = [&](const double* ofU, const double* ofV) {
+        const int k = corner % 2, l = corner / 2;
+        return (own.point * ofU[k] + own.alongU * ofU[k + 2]) * ofV[l] +
+               (own.alongV * ofU[k] + own.twist * ofU[k + 2]) * ofV[l + 2];
+      };
+      at.point = at.point + sum(u.value, v.value);
+      at.alongU = at.alongU + sum(u.slope, v.value);
+      at.alongV = at.alongV + sum(u.value, v.slope);
+    }
+    at.normal = at.alongU ^ at.alongV;
+    return at;
   }
 
-  // Lines of constant u, or v, so close that the surface turns little from one to the next, and cubics
-  // between them are as good as the surface.
-  std::vector<double> ChooseLines(const Box& parameters, bool ofU) const {
-    const Vec &low = parameters.low, &high = parameters.high;
-    double begin = ofU ? low.x : low.y, end = ofU ? high.x : high.y;
-    std::vector<double> breaks = FindBreaks(begin, end, ofU), lines = {breaks.front()};
-    auto at = [&](double value, double across) {
-      Sample sample =
-          ofU ? At(value, low.y + across * (high.y - low.y)) : At(low.x + across * (high.x - low.x), value);
-      return Line{{value, sample.point, ofU ? sample.alongU : sample.alongV},
-                  (sample.alongU ^ sample.alongV).Unit()};
-    };
-    auto refine = [&](auto& self, double from, double to, int depth) -> void {
-      bool isClose = true;
-      for (double across : {0.02, 0.5, 0.98})
-        isClose = isClose && AreClose(at(from, across), at((from + to) / 2, across), at(to, across));
-      if (isClose || depth == 0) {
-        lines.push_back(to);
-      } else {
-        self(self, from, (from + to) / 2, depth - 1);
-        self(self, (from + to) / 2, to, depth - 1);
-      }
-    };
-    for (std::size_t i = 1; i < breaks.size(); ++i) refine(refine, breaks[i - 1], breaks[i], 7);
-    return lines;
+  Vec NormalAt(const Vec& parameters) {
+    Point at = At(parameters);
+    if (at.normal.Length() <= 1e-10) {
+      // At a pole, where a side has no length, the normal is that of a point nearby on the way from the pole.
+      Vec inwards = (parameters_.Middle() - parameters) * 1e-6;
+      bool isAlongU = at.alongU.Length() < at.alongV.Length();
+      at = At(parameters + (isAlongU ? Vec{0, inwards.y, 0} : Vec{inwards.x, 0, 0}));
+    }
+    return at.normal.Unit();
   }
 
  private:
-  struct Line {
-    Curve::Knot knot;
-    Vec normal;
-  };
-
-  static bool AreClose(const Line& a, const Line& middle, const Line& b) {
-    constexpr double kCosine = 0.97;  // 14 degrees
-    auto turns = [](const Line& p, const Line& q) {
-      return p.normal * q.normal < kCosine ||
-             p.knot.d * q.knot.d < kCosine * p.knot.d.Length() * q.knot.d.Length();
-    };
-    return !turns(a, middle) && !turns(middle, b) && !turns(a, b) &&
-           (Hermite(a.knot, b.knot, middle.knot.t) - middle.knot.p).Length() <= kFitTolerance;
-  }
-
-  std::vector<double> FindBreaks(double begin, double end, bool ofU) const {
-    int count = ofU ? adaptor_.NbUIntervals(GeomAbs_C2) : adaptor_.NbVIntervals(GeomAbs_C2);
-    TColStd_Array1OfReal intervals(1, count + 1);
-    ofU ? adaptor_.UIntervals(intervals, GeomAbs_C2) : adaptor_.VIntervals(intervals, GeomAbs_C2);
-    // Some surfaces have spans without width, mostly at their ends. Slopes there mean nothing, and a patch
-    // that begins with them reaches anywhere: it begins right behind them.
-    double least = 1e-6 * (end - begin), behind = 1e-4 * least;
-    std::vector<double> breaks = {begin};
-    for (double value : intervals) {
-      value *= ofU ? scaleU_ : scaleV_;
-      if (value <= begin + behind || value >= end - behind) continue;
-      if (value > end - least)
-        end = value - behind;
-      else if (value < breaks.back() + least)
-        breaks.back() = value + behind;
-      else
-        breaks.push_back(value);
-    }
-    breaks.push_back(end);
-    return breaks;
-  }
-
-  GeomAdaptor_Surface adaptor_;
-  double scaleU_, scaleV_;
-};
-
-}  // namespace
-
-Patches::Patches(const Handle(Geom_Surface) & surface, const Box& parameters, double scaleU, double scaleV)
-    : parameters_(parameters) {
-  Source source(surface, scaleU, scaleV);
-  us_ = source.ChooseLines(parameters, true);
-  vs_ = source.ChooseLines(parameters, false);
-  for (double v : vs_) {
-    for (double u : us_) {
-      Source::Sample sample = source.At(u, v);
-      corners_.push_back({sample.point, sample.alongU, sample.alongV, sample.twist});
-    }
-  }
-  for (double v : vs_)
-    for (double u : us_) normals_.push_back(NormalAt({u, v, 0}));
-  FindSides();
-  IndexPatches();
-}
-
-void Patches::FindSides() {
-  int width = static_cast<int>(us_.size()), height = static_cast<int>(vs_.size());
-  sides_ = {{0, width, height}, {width - 1, width, height}, {0, 1, width}, {At(0, height - 1), 1, width}};
-  auto isSame = [&](int a, int b) {
-    return (corners_[a].point - corners_[b].point).Length() <= kFitTolerance;
-  };
-  for (Side& side : sides_) {
-    const Side& opposite = sides_[(&side - sides_.data()) ^ 1];
-    side.isSeam = side.isPole = true;
-    for (int i = 0; i < side.count; ++i) {
-      int at = side.first + i * side.step, beyond = opposite.first + i * side.step;
-      side.isPole = side.isPole && isSame(side.first, at);
-      side.isSeam = side.isSeam && isSame(at, beyond) && normals_[at] * normals_[beyond] > 0.999;
-    }
-  }
-  for (const Side& side : sides_)
-    if (side.isPole) UnitePole(side);
-}
-
-// Unless it is the tip of a cone it has one normal, and rounding must not let outlines run along it.
-void Patches::UnitePole(const Side& side) {
-  Vec sum;
-  for (int i = side.first, n = 0; n < side.count; ++n, i += side.step) {
-    if (normals_[i] * normals_[side.first] < 1 - 1e-6) return;
-    sum = sum + normals_[i];
-  }
-  for (int i = side.first, n = 0; n < side.count; ++n, i += side.step) normals_[i] = sum.Unit();
-}
-
-Patches::Point Patches::Evaluate(const Vec& parameters) const {
   // Weights of value and slope at both ends, and their derivatives.
   struct Weights {
-    int position;
     double value[4], slope[4];
 
-    Weights(const std::vector<double>& lines, double at) {
-      auto after = std::upper_bound(lines.begin() + 1, lines.end() - 1, at);
-      position = static_cast<int>(after - lines.begin()) - 1;
+    Weights(const std::vector<double>& lines, int position, double at) {
       double h = lines[position + 1] - lines[position], t = (at - lines[position]) / h, r = 1 - t;
       value[0] = r * r * (1 + 2 * t);
       value[1] = t * t * (1 + 2 * r);
@@ -162,107 +61,198 @@ Patches::Point Patches::Evaluate(const Vec& parameters) const {
       slope[3] = t * (t - 2 * r);
     }
   };
-  Weights u(us_, parameters.x), v(vs_, parameters.y);
-  Point at;
-  for (int j : {0, 1}) {
-    for (int i : {0, 1}) {
-      const Corner& corner = corners_[At(u.position + i, v.position + j)];
-      auto sum = [&](const double* ofU, const double* ofV) {
-        return (corner.point * ofU[i] + corner.alongU * ofU[i + 2]) * ofV[j] +
-               (corner.alongV * ofU[i] + corner.twist * ofU[i + 2]) * ofV[j + 2];
-      };
-      at.point = at.point + sum(u.value, v.value);
-      at.alongU = at.alongU + sum(u.slope, v.value);
-      at.alongV = at.alongV + sum(u.value, v.slope);
+
+  static int FindPosition(const std::vector<double>& lines, double at, int last) {
+    if (last >= 0 && lines[last] <= at && at < lines[last + 1]) return last;
+    return static_cast<int>(std::upper_bound(lines.begin() + 1, lines.end() - 1, at) - lines.begin()) - 1;
+  }
+
+  const PatchGrid& grid_;
+  const Box& parameters_;
+  int i_ = -1, j_ = -1;
+  PatchGrid::Corner corners_[4];
+};
+
+// What is asked of each corner while the surface is made ready.
+struct Patches::CornerList {
+  std::vector<Vec> points, normals;
+};
+
+Patches::Patches(const Handle(Geom_Surface) & surface, const Box& parameters, double scaleU, double scaleV)
+    : parameters_(parameters),
+      grid_(surface, parameters, scaleU, scaleV),
+      width_(static_cast<int>(grid_.GetUs().size())),
+      height_(static_cast<int>(grid_.GetVs().size())) {
+  CornerList corners;
+  Walker walker(*this);
+  for (int j = 0; j < height_; ++j) {
+    for (int i = 0; i < width_; ++i) {
+      const PatchGrid::Corner corner = grid_.GetCorner(i, j);
+      corners.points.push_back(corner.point);
+      corners.normals.push_back(NormalOf(corner, i, j, walker));
     }
   }
-  at.normal = at.alongU ^ at.alongV;
-  return at;
+  FindSides(corners);
+  IndexPatches(corners);
+}
+
+void Patches::FindSides(CornerList& corners) {
+  sides_ = {
+      {0, width_, height_}, {width_ - 1, width_, height_}, {0, 1, width_}, {At(0, height_ - 1), 1, width_}};
+  auto isSame = [&](int a, int b) {
+    return (corners.points[a] - corners.points[b]).Length() <= kFitTolerance;
+  };
+  for (Side& side : sides_) {
+    const Side& opposite = sides_[(&side - sides_.data()) ^ 1];
+    side.isSeam = side.isPole = true;
+    for (int i = 0; i < side.count; ++i) {
+      int at = side.first + i * side.step, beyond = opposite.first + i * side.step;
+      side.isPole = side.isPole && isSame(side.first, at);
+      side.isSeam =
+          side.isSeam && isSame(at, beyond) && corners.normals[at] * corners.normals[beyond] > 0.999;
+    }
+  }
+  for (Side& side : sides_)
+    if (side.isPole) UnitePole(side, corners.normals);
+}
+
+// Unless it is the tip of a cone it has one normal, and rounding must not let outlines run along it.
+void Patches::UnitePole(Side& side, std::vector<Vec>& normals) {
+  Vec sum;
+  for (int i = side.first, n = 0; n < side.count; ++n, i += side.step) {
+    if (normals[i] * normals[side.first] < 1 - 1e-6) return;
+    sum = sum + normals[i];
+  }
+  side.normal = sum.Unit();
+  for (int i = side.first, n = 0; n < side.count; ++n, i += side.step) normals[i] = *side.normal;
+}
+
+Vec Patches::NormalOf(const PatchGrid::Corner& corner, int i, int j, Walker& walker) const {
+  const Vec normal = corner.alongU ^ corner.alongV;
+  return normal.Length() > 1e-10 ? normal.Unit() : walker.NormalAt({grid_.GetUs()[i], grid_.GetVs()[j], 0});
+}
+
+Vec Patches::NormalOfCorner(int i, int j, Walker& walker) const {
+  const bool isOn[] = {i == 0, i == width_ - 1, j == 0, j == height_ - 1};
+  for (int side = 3; side >= 0; --side)
+    if (isOn[side] && sides_[side].normal) return *sides_[side].normal;
+  return NormalOf(grid_.GetCorner(i, j), i, j, walker);
 }
 
 Vec Patches::NormalAt(const Vec& parameters) const {
-  Point at = Evaluate(parameters);
-  if (at.normal.Length() <= 1e-10) {
-    // At a pole, where a side has no length, the normal is that of a point nearby on the way from the pole.
-    Vec inwards = (parameters_.Middle() - parameters) * 1e-6;
-    bool isAlongU = at.alongU.Length() < at.alongV.Length();
-    at = Evaluate(parameters + (isAlongU ? Vec{0, inwards.y, 0} : Vec{inwards.x, 0, 0}));
-  }
-  return at.normal.Unit();
+  return Walker(*this).NormalAt(parameters);
 }
 
-void Patches::IndexPatches() {
-  std::vector<Box> patches;
-  for (int j = 0; j + 1 < static_cast<int>(vs_.size()); ++j) {
-    for (int i = 0; i + 1 < static_cast<int>(us_.size()); ++i) {
-      int corners[] = {At(i, j), At(i + 1, j), At(i, j + 1), At(i + 1, j + 1)};
-      Box box;
-      double cosine = 1;
-      for (int corner : corners) {
-        box.Add(corners_[corner].point);
-        cosine = std::min(cosine, normals_[corner] * normals_[corners[0]]);
+Box Patches::BoxAround(const Vec points[4], const Vec normals[4]) {
+  Box box;
+  double cosine = 1;
+  for (int corner = 0; corner < 4; ++corner) {
+    box.Add(points[corner]);
+    cosine = std::min(cosine, normals[corner] * normals[0]);
+  }
+  // An arc that turns by an angle rises above its chord by an eighth of it.
+  double turn = std::acos(std::clamp(cosine, -1.0, 1.0));
+  return box.Grown(box.Size() * (turn / 4 + 1e-3));
+}
+
+// Boxes take more room than all else: of a large grid only those of some patches together are kept.
+void Patches::IndexPatches(const CornerList& corners) {
+  constexpr int kMany = 4096;
+  tile_ = width_ * height_ > kMany ? 2 : 1;
+  const int columns = (width_ - 2) / tile_ + 1, rows = (height_ - 2) / tile_ + 1;
+  std::vector<Box> tiles(static_cast<std::size_t>(columns) * rows);
+  for (int j = 0; j + 1 < height_; ++j) {
+    for (int i = 0; i + 1 < width_; ++i) {
+      Vec points[4], normals[4];
+      for (int corner = 0; corner < 4; ++corner) {
+        const int at = At(i + corner % 2, j + corner / 2);
+        points[corner] = corners.points[at];
+        normals[corner] = corners.normals[at];
       }
-      // An arc that turns by an angle rises above its chord by an eighth of it.
-      double turn = std::acos(std::clamp(cosine, -1.0, 1.0));
-      patches.push_back(box.Grown(box.Size() * (turn / 4 + 1e-3)));
-      space_.Add(patches.back());
+      const Box box = BoxAround(points, normals);
+      tiles[j / tile_ * columns + i / tile_].Add(box);
+      space_.Add(box);
     }
   }
-  parts_ = BoxTree(patches);
+  parts_ = BoxTree(tiles);
 }
 
 // ---- Hits ----
 
 void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
-  std::size_t first = hits.size();
-  double tolerance = 1e-10 * space_.Size();
-  const Vec &low = parameters_.low, &high = parameters_.high;
-  parts_.Search(LineTest(o, d), [&](int patch) {
-    int width = static_cast<int>(us_.size()) - 1, i = patch % width, j = patch / width;
-    Vec size = {us_[i + 1] - us_[i], vs_[j + 1] - vs_[j], 0}, start = {us_[i], vs_[j], 0};
-    Vec at = start + size * 0.5;
-    for (int step = 0; step < 15; ++step) {
-      // The plane that touches the surface here, cut by the line.
-      Point point = Evaluate(at);
-      Vec across = point.alongU ^ point.alongV;
-      double volume = across * d;
-      if (volume == 0) return false;
-      Vec gap = point.point - o;
-      double distance = across * gap / volume;
-      Vec miss = d * distance - gap;
-      double u = (miss ^ point.alongV) * d / volume, v = (point.alongU ^ miss) * d / volume;
-      if (miss.Length() <= tolerance) {
-        for (std::size_t k = first; k < hits.size(); ++k)
-          if ((hits[k].parameters - at).Length() < 1e-6 * size.Length())
-            return false;  // from the patch beside
-        hits.push_back({distance, point.normal.Unit(), at});
-        return false;
-      }
-      // Steps of a patch at most, and never off the surface.
-      at.x = std::clamp(at.x + std::clamp(u, -size.x, size.x), low.x, high.x);
-      at.y = std::clamp(at.y + std::clamp(v, -size.y, size.y), low.y, high.y);
-      if (std::abs(at.x - start.x - size.x / 2) > 2 * size.x ||
-          std::abs(at.y - start.y - size.y / 2) > 2 * size.y)
-        return false;
-    }
+  const std::size_t first = hits.size();
+  const LineTest test(o, d);
+  Walker walker(*this);
+  parts_.Search(test, [&](int tile) {
+    const int columns = (width_ - 2) / tile_ + 1, left = tile % columns * tile_, low = tile / columns * tile_;
+    for (int j = low; j < std::min(low + tile_, height_ - 1); ++j)
+      for (int i = left; i < std::min(left + tile_, width_ - 1); ++i)
+        if (tile_ == 1 || test(FindBox(i, j, walker))) FindHit(i, j, o, d, walker, first, hits);
     return false;
   });
+}
+
+Box Patches::FindBox(int i, int j, Walker& walker) const {
+  Vec points[4], normals[4];
+  for (int corner = 0; corner < 4; ++corner) {
+    const int k = i + corner % 2, l = j + corner / 2;
+    points[corner] = grid_.GetCorner(k, l).point;
+    normals[corner] = NormalOfCorner(k, l, walker);
+  }
+  return BoxAround(points, normals);
+}
+
+// Within a patch, or right beside it. Hits from `first` on are known.
+void Patches::FindHit(int i, int j, const Vec& o, const Vec& d, Walker& walker, std::size_t first,
+                      std::vector<Hit>& hits) const {
+  const std::vector<double>&us = grid_.GetUs(), &vs = grid_.GetVs();
+  const double tolerance = 1e-10 * space_.Size();
+  const Vec &low = parameters_.low, &high = parameters_.high;
+  const Vec size = {us[i + 1] - us[i], vs[j + 1] - vs[j], 0}, start = {us[i], vs[j], 0};
+  Vec at = start + size * 0.5;
+  for (int step = 0; step < 15; ++step) {
+    // The plane that touches the surface here, cut by the line.
+    Point point = walker.At(at);
+    Vec across = point.alongU ^ point.alongV;
+    double volume = across * d;
+    if (volume == 0) return;
+    Vec gap = point.point - o;
+    double distance = across * gap / volume;
+    Vec miss = d * distance - gap;
+    double u = (miss ^ point.alongV) * d / volume, v = (point.alongU ^ miss) * d / volume;
+    if (miss.Length() <= tolerance) {
+      for (std::size_t k = first; k < hits.size(); ++k)
+        if ((hits[k].parameters - at).Length() < 1e-6 * size.Length()) return;  // from the patch beside
+      hits.push_back({distance, point.normal.Unit(), at});
+      return;
+    }
+    // Steps of a patch at most, and never off the surface.
+    at.x = std::clamp(at.x + std::clamp(u, -size.x, size.x), low.x, high.x);
+    at.y = std::clamp(at.y + std::clamp(v, -size.y, size.y), low.y, high.y);
+    if (std::abs(at.x - start.x - size.x / 2) > 2 * size.x ||
+        std::abs(at.y - start.y - size.y / 2) > 2 * size.y)
+      return;
+  }
 }
 
 // A swept surface runs along the direction only as nearly as it was made. Nobody sees how wide it is then.
 bool Patches::IsSeenFromSide(const Vec& d, double tolerance) const {
   constexpr double kSweptSlope = 1e-5;
   const double steepest = std::max({tolerance, kSweptSlope, kSweptTolerance / space_.Size()});
-  return std::all_of(normals_.begin(), normals_.end(),
-                     [&](const Vec& n) { return std::abs(n * d) < steepest; });
+  Walker walker(*this);
+  for (int j = 0; j < height_; ++j)
+    for (int i = 0; i < width_; ++i)
+      if (std::abs(NormalOfCorner(i, j, walker) * d) >= steepest) return false;
+  return true;
 }
 
 Vec Patches::NormalBeside(const Vec& parameters, const Vec& step) const {
-  Point at = Evaluate(parameters);
+  Walker walker(*this);
+  Point at = walker.At(parameters);
   double uu = at.alongU * at.alongU, uv = at.alongU * at.alongV, vv = at.alongV * at.alongV;
   double determinant = uu * vv - uv * uv, u = at.alongU * step, v = at.alongV * step;
   if (determinant == 0) return at.normal.Unit();
-  return NormalAt(parameters + Vec{u * vv - v * uv, v * uu - u * uv, 0} * (1 / determinant));
+  return walker.NormalAt(parameters + Vec{u * vv - v * uv, v * uu - u * uv, 0} * (1 / determinant));
 }
 
 // ---- Outlines ----
@@ -274,12 +264,16 @@ class Patches::Tracer {
   Tracer(const Patches& grid, const Vec& direction, std::vector<Outline>& outlines)
       : grid_(grid),
         direction_(direction),
-        width_(static_cast<int>(grid.us_.size())),
-        height_(static_cast<int>(grid.vs_.size())),
-        outlines_(outlines) {}
+        us_(grid.grid_.GetUs()),
+        vs_(grid.grid_.GetVs()),
+        width_(grid.width_),
+        height_(grid.height_),
+        outlines_(outlines),
+        walker_(grid) {}
 
   void Trace() {
-    for (const Vec& normal : grid_.normals_) towards_.push_back(normal * direction_);
+    for (int j = 0; j < height_; ++j)
+      for (int i = 0; i < width_; ++i) towards_.push_back(grid_.NormalOfCorner(i, j, walker_) * direction_);
     LookWithinSides();
     FindCrossings();
     LinkCrossings();
@@ -312,8 +306,8 @@ class Patches::Tracer {
   // Where the surface runs along the direction, rounding must not decide about the sign.
   static bool IsPositive(double towards) { return towards > -kFromSide; }
   double TowardsAt(const Vec& parameters) const {
-    return grid_.NormalAt({std::clamp(parameters.x, within_.low.x, within_.high.x),
-                           std::clamp(parameters.y, within_.low.y, within_.high.y), 0}) *
+    return walker_.NormalAt({std::clamp(parameters.x, within_.low.x, within_.high.x),
+                             std::clamp(parameters.y, within_.low.y, within_.high.y), 0}) *
            direction_;
   }
 
@@ -324,11 +318,11 @@ class Patches::Tracer {
     for (int i = 0; i < 4; ++i) {
       const Side& side = grid_.sides_[i];
       if (side.isSeam || !IsSeenFromSide(side)) continue;
-      const std::vector<double>& lines = i < 2 ? grid_.us_ : grid_.vs_;
+      const std::vector<double>& lines = i < 2 ? us_ : vs_;
       double at = i % 2 ? lines.back() : lines.front(), next = i % 2 ? lines[lines.size() - 2] : lines[1];
       *limits[i] = at + 1e-3 * (next - at);
       for (int n = 0, point = side.first; n < side.count; ++n, point += side.step)
-        towards_[point] = TowardsAt({grid_.us_[point % width_], grid_.vs_[point / width_], 0});
+        towards_[point] = TowardsAt({us_[point % width_], vs_[point / width_], 0});
     }
   }
 
@@ -352,9 +346,9 @@ class Patches::Tracer {
   int Cross(int i, int j, int k, int l) {
     double atLow = towards_[grid_.At(i, j)], atHigh = towards_[grid_.At(k, l)];
     if (IsPositive(atLow) == IsPositive(atHigh)) return -1;
-    Vec from = {grid_.us_[i], grid_.vs_[j], 0}, to = {grid_.us_[k], grid_.vs_[l], 0};
+    Vec from = {us_[i], vs_[j], 0}, to = {us_[k], vs_[l], 0};
     Vec zero = FindZero(from, to, atLow, atHigh);
-    crossings_.push_back({zero, grid_.Evaluate(zero).point});
+    crossings_.push_back({zero, walker_.At(zero).point});
     return static_cast<int>(crossings_.size()) - 1;
   }
 
@@ -386,7 +380,7 @@ class Patches::Tracer {
         if (count == 2) Link(found[0], found[1]);
         if (count == 4) {
           // A saddle: the middle tells which corners belong together.
-          Vec middle = {(grid_.us_[i] + grid_.us_[i + 1]) / 2, (grid_.vs_[j] + grid_.vs_[j + 1]) / 2, 0};
+          Vec middle = {(us_[i] + us_[i + 1]) / 2, (vs_[j] + vs_[j + 1]) / 2, 0};
           bool withFirst = IsPositive(TowardsAt(middle)) == IsPositive(towards_[grid_.At(i, j)]);
           Link(sides[0], sides[withFirst ? 1 : 3]);
           Link(sides[2], sides[withFirst ? 3 : 1]);
@@ -525,8 +519,7 @@ class Patches::Tracer {
   Vec AcrossFrom(const Crossing& other, const Crossing& crossing) const {
     for (const Vec& parameters : {Vec{other.parameters.x, crossing.parameters.y, 0},
                                   Vec{crossing.parameters.x, other.parameters.y, 0}})
-      if ((grid_.Evaluate(parameters).point - crossing.point).Length() <= 10 * kFitTolerance)
-        return parameters;
+      if ((walker_.At(parameters).point - crossing.point).Length() <= 10 * kFitTolerance) return parameters;
     return crossing.parameters;
   }
 
@@ -555,18 +548,20 @@ class Patches::Tracer {
     Vec parameters = foot + aside * off;
     across = slope(parameters, aside, towards);
     Vec along = across != 0 ? step - aside * (slope(parameters, step, towards) / across) : step;
-    Point at = grid_.Evaluate(parameters);
+    Point at = walker_.At(parameters);
     onSurface.push_back({t, parameters, along});
     return {t, at.point, at.alongU * along.x + at.alongV * along.y};
   }
 
   const Patches& grid_;
   Vec direction_;
+  const std::vector<double>&us_, &vs_;
   Box within_{{-1e300, -1e300, 0}, {1e300, 1e300, 0}};  // parameters where outlines are looked for
   int width_, height_;
   std::vector<Outline>& outlines_;
   std::vector<double> towards_;  // at the grid's points
   std::vector<Crossing> crossings_;
+  mutable Walker walker_;
   std::vector<int> alongU_, alongV_;  // crossing on the line that leaves a point of the grid, or -1
 };
 

@@ -1,6 +1,9 @@
 // A surface without a formula of its own, as cubic patches that the engine evaluates itself.
 #pragma once
 
+#include <optional>
+
+#include "platform/hidden_line/patch_grid.h"
 #include "platform/hidden_line/surface.h"
 
 namespace vek::hlr {
@@ -17,32 +20,36 @@ class Patches : public FreeForm {
 
  private:
   class Tracer;
+  class Walker;
+  struct CornerList;
   struct Point {
     Vec point, normal, alongU, alongV;  // the normal is the product of the derivatives
-  };
-  // A corner of four patches.
-  struct Corner {
-    Vec point, alongU, alongV, twist;
   };
 
   // A side of the grid: its points are `first`, `first` + `step` ….
   struct Side {
     int first, step, count;
-    bool isSeam = false;  // the surface goes on at the opposite side
-    bool isPole = false;  // all of it is one point
+    bool isSeam = false;             // the surface goes on at the opposite side
+    bool isPole = false;             // all of it is one point
+    std::optional<Vec> normal = {};  // of a pole that has one
   };
 
-  Point Evaluate(const Vec& parameters) const;
-  int At(int i, int j) const { return j * static_cast<int>(us_.size()) + i; }
-  void FindSides();
-  void UnitePole(const Side& side);
-  void IndexPatches();
+  int At(int i, int j) const { return j * width_ + i; }
+  void FindSides(CornerList& corners);
+  static void UnitePole(Side& side, std::vector<Vec>& normals);
+  void IndexPatches(const CornerList& corners);
+  static Box BoxAround(const Vec points[4], const Vec normals[4]);
+  Box FindBox(int i, int j, Walker& walker) const;
+  Vec NormalOf(const PatchGrid::Corner& corner, int i, int j, Walker& walker) const;
+  Vec NormalOfCorner(int i, int j, Walker& walker) const;
+  void FindHit(int i, int j, const Vec& origin, const Vec& direction, Walker& walker, std::size_t first,
+               std::vector<Hit>& hits) const;
 
   Box parameters_;
-  std::vector<double> us_, vs_;  // scaled parameters of the corners
-  std::vector<Corner> corners_;
-  std::vector<Vec> normals_;  // there
-  std::vector<Side> sides_;   // least and greatest u, least and greatest v
+  PatchGrid grid_;
+  int width_, height_;       // of the grid, in corners
+  std::vector<Side> sides_;  // least and greatest u, least and greatest v
+  int tile_ = 1;             // so many patches in each direction stand together in the index
 };
 
 }  // namespace vek::hlr

@@ -23,6 +23,7 @@
 
 #include "host/examples.h"
 #include "platform/geometry/kernel.h"
+#include "platform/hidden_line/kept_shapes.h"
 #include "tests/hidden_line/measured_lines.h"
 
 using namespace bodies;
@@ -264,6 +265,37 @@ TEST(HiddenLines, DoWithoutAnEdgeThatIsNotOnItsFace) {
     BRep_Builder().UpdateEdge(TopoDS::Edge(rim.Current()), Handle(Geom2d_Curve)(), side, 1e-7);
     EXPECT_NEAR(MeasureEngine({shape}, kOblique).visible, whole, kTenthOfAPercent * whole);
   }
+}
+
+// Of surfaces with thousands of patches less is kept.
+TEST(HiddenLines, OfALargeSplineSurfaceAreThoseOfItsFormula) {
+  const TopoDS_Shape torus = BRepPrimAPI_MakeTorus(100, 40).Shape(), post = Cylinder(gp_Ax2(), 30, 200);
+  const TopoDS_Shape spline = BRepBuilderAPI_NurbsConvert(torus, true).Shape();
+  const LineLengths expected = MeasureEngine({torus, post}, kOblique),
+                    found = MeasureEngine({spline, post}, kOblique);
+  EXPECT_NEAR(found.visible, expected.visible, kTenthOfAPercent * expected.visible);
+  EXPECT_NEAR(found.hidden, expected.hidden, kTenthOfAPercent * expected.hidden);
+}
+
+TEST(HiddenLines, FindBodiesReadyThatAnEarlierViewShowed) {
+  using vek::hlr::KeptShapes;
+  TopoDS_Shape box = Cuboid(10, 20, 30);
+  std::weak_ptr<const vek::hlr::Shape> kept = KeptShapes::Get(box);
+  EXPECT_TRUE(kept.expired()) << "nobody keeps it";
+  {
+    const KeptShapes views;
+    kept = KeptShapes::Get(box);
+    EXPECT_EQ(KeptShapes::Get(box), kept.lock());
+    EXPECT_NE(KeptShapes::Get(box.Reversed()), kept.lock());
+    KeptShapes::Tidy();
+    EXPECT_FALSE(kept.expired());
+    box.Nullify();
+    KeptShapes::Tidy();
+    EXPECT_TRUE(kept.expired()) << "nobody else has the body any more";
+    box = Cuboid(10, 20, 30);
+    kept = KeptShapes::Get(box);
+  }
+  EXPECT_TRUE(kept.expired());
 }
 
 // Equal parts often stand in rows along the line of sight, here behind a wall that hides the left half of
