@@ -94,36 +94,39 @@ VekRep* ShowEllipse(VekPEllipse& ellipse) {
                                                      static_cast<float>(end), static_cast<float>(axis)));
 }
 
+VekRep* ShowCurve(VekPCurve* curve) {
+  float a[2], b[2];
+  if (auto* line = dynamic_cast<VekPLine*>(curve)) {
+    Narrow(line->GetStart(), a);
+    Narrow(line->GetEnd(), b);
+    return Vek2DLineRep::CreateRep(a, b);
+  }
+  if (auto* circle = dynamic_cast<VekPCircle*>(curve)) {
+    Narrow(circle->GetCenter(), a);
+    return Vek2DArcCircleRep::CreateRep(a, static_cast<float>(circle->GetRadius()),
+                                        static_cast<float>(circle->GetStartAngle()),
+                                        static_cast<float>(circle->GetEndAngle()));
+  }
+  if (auto* ellipse = dynamic_cast<VekPEllipse*>(curve)) return ShowEllipse(*ellipse);
+  VekCrvLimits limits;
+  curve->GetLimits(limits);
+  return ArcFitter([&](double parameter) {
+           VekSurParam point;
+           VekMathVector2D tangent;
+           curve->EvalOnSurface(parameter, &point, &tangent);
+           return Sample{parameter, point, tangent};
+         })
+      .Fit(limits.GetStart(), limits.GetEnd());
+}
+
 }  // namespace
 
 class VekCurveShape : public VekExtIVisu {
   VEK_COMPONENT(VekCurveShape, VekExtIVisu)
  public:
   VekRep* BuildRep() override {
-    VekPCurve_var curve = GetImpl(0);
-    if (!curve) return nullptr;
-    float a[2], b[2];
-    if (auto* line = dynamic_cast<VekPLine*>(curve.Get())) {
-      Narrow(line->GetStart(), a);
-      Narrow(line->GetEnd(), b);
-      return Vek2DLineRep::CreateRep(a, b);
-    }
-    if (auto* circle = dynamic_cast<VekPCircle*>(curve.Get())) {
-      Narrow(circle->GetCenter(), a);
-      return Vek2DArcCircleRep::CreateRep(a, static_cast<float>(circle->GetRadius()),
-                                          static_cast<float>(circle->GetStartAngle()),
-                                          static_cast<float>(circle->GetEndAngle()));
-    }
-    if (auto* ellipse = dynamic_cast<VekPEllipse*>(curve.Get())) return ShowEllipse(*ellipse);
-    VekCrvLimits limits;
-    curve->GetLimits(limits);
-    return ArcFitter([&](double parameter) {
-             VekSurParam point;
-             VekMathVector2D tangent;
-             curve->EvalOnSurface(parameter, &point, &tangent);
-             return Sample{parameter, point, tangent};
-           })
-        .Fit(limits.GetStart(), limits.GetEnd());
+    const VekPCurve_var curve = GetImpl(0);
+    return curve ? ShowCurve(curve) : nullptr;
   }
 };
 VEK_EXTENSION(VekCurveShape, VekDataExtension, "VekPCurve")
@@ -140,6 +143,8 @@ class VekSketchElementShape : public VekExtFeatureVisu {
       double x = 0, y = 0;
       return SUCCEEDED(point->GetCoordinates(x, y)) ? Vek2DPointRep::CreateRep(x, y) : nullptr;
     }
+    const VekHandle<VekESketchFreeCurve> free = GetImpl(0);
+    if (const VekPCurve_var drawn = free ? free->GetCurve() : VekPCurve_var()) return ShowCurve(drawn);
     VekI2DCurve_var curve = GetImpl(0);
     double start[2], end[2], from = 0, to = 0;
     if (!curve || FAILED(curve->GetEndPoints(start, end)) || FAILED(curve->GetParamRange(&from, &to)))

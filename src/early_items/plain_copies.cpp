@@ -6,6 +6,7 @@
 #include "early_items/isolation.h"
 #include "items/hybrid_item.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
@@ -43,12 +44,15 @@ static VekISpecObject_var CreateLineThrough(const std::vector<VekMathPoint2D>& p
   return factory.CreateCurve(static_cast<int>(points.size()), xy.data(), 0);
 }
 
-static void GiveLook(const VekBaseUnknown_var& item, const VekISpecObject_var& made) {
+// The kinks of a zig-zag are drawn, and hidden lines are dashed whatever their type says.
+static void GiveLook(const VekIDrawItem_var& item, const VekISpecObject_var& made) {
   CopyGraphicProperties(item, made, {VekGeomLines, VekGeomObject});
-  if (!IsZigZag(item)) return;
-  VekVisPropertiesValues solid;  // its kinks are drawn
-  solid.SetLineType(kSolidLine);
-  VekIVisProperties_var(made)->SetPropertiesAtt(solid, VekPropertyLineType, VekGeomLines, 0, 1);
+  int lineType = kSolidLine;
+  VekDftVisPropertiesToolbox::GetLineType(item, lineType);
+  if (lineType > kSolidLine) return;
+  VekVisPropertiesValues drawn;
+  drawn.SetLineType(VekDrwIsHiddenLine(item->GetShowMode()) ? kDashedLine : kSolidLine);
+  VekIVisProperties_var(made)->SetPropertiesAtt(drawn, VekPropertyLineType, VekGeomLines, 0, 1);
 }
 
 static VekISpecObject_var CopyCurve(const VekIDrawItem_var& item, VekI2DWFFactory& factory) {

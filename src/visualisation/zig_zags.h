@@ -8,7 +8,7 @@
 VEK_HANDLES(VekIDrawItem);
 
 // Line types.
-inline constexpr int kZigZagLine = 0, kSolidLine = 1;
+inline constexpr int kZigZagLine = 0, kSolidLine = 1, kDashedLine = 2;
 // Styles may give it another number.
 inline int GetLineTypeOfStyle(int number) {
   constexpr int kZigZagOfStyles = 8;

@@ -20,6 +20,7 @@
 #include "platform/runtime/object_services.h"
 #include "platform/sketch/sketch.h"
 #include "platform/visualisation/print.h"
+#include "tests/support/changed_view.h"
 #include "tests/support/paths.h"
 
 namespace {
@@ -71,6 +72,21 @@ std::vector<VekIView_var> ListViews(const VekISheet_var& sheet) {
     if (VekFields(view).GetFeature("HlrViewattr")) views.push_back(view);
   return views;
 }
+// Some lines are red, some hidden, some zig-zags.
+void ChangeLines(const VekIView_var& view) {
+  int number = 0;
+  for (const VekIDrawItem_var& line : GenerationOf(view)->GetDrawItemList()) switch (++number % 7) {
+      case 1:
+        ChangedView::Color(line, 255, 0, 0);
+        break;
+      case 3:
+        ChangedView::Hide(line);
+        break;
+      case 5:
+        ChangedView::MakeZigZag(line);
+        break;
+    }
+}
 void Isolate(const VekIView_var& view) {
   EXPECT_EQ(VekIIsolate_var(VekFields(view).GetFeature("HlrViewattr"))->Isolate(), S_OK);
 }
@@ -95,6 +111,7 @@ TEST(IsolatedSheets, LookAsBefore) {
     Drawing drawing(model.root);
     EXPECT_TRUE(drawing.Make(request.work));
     const std::vector<VekIView_var> views = ListViews(drawing.GetSheet());
+    for (const VekIView_var& view : views) ChangeLines(view);
     if (c.scale > 0)
       for (const VekIView_var& view : views) VekFindViewMakeUp(view)->SetScale(c.scale);
     const Print before(drawing.GetSheet());
