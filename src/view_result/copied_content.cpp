@@ -165,7 +165,7 @@ HRESULT VekEDrwCopyViewProtocolForHlrViewFeat::GetChildrenToAnalyse(Elements& ch
   ListLines(*feature, children);
   ListRasterResults(*feature, children);
   for (const VekIHlrView::Objects& list : {feature->GetShapeList(), feature->GetImageList()})
-    for (const VekBaseUnknown_var object : list) children.Append(object);
+    for (const VekBaseUnknown_var& object : list) children.Append(object);
   const VekIGenerSpec_var parameters = view;
   if (const VekISpecObject_var breaks = parameters ? parameters->GetBreakView() : VekISpecObject_var())
     children.Append(breaks);

@@ -5,6 +5,8 @@
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/elements.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"

@@ -3,6 +3,7 @@
 
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/linked_sketches.h"
+#include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"

@@ -3,6 +3,7 @@
 
 #include "platform/annotation/texts.h"
 #include "platform/drafting/view_services.h"
+#include "platform/features/fields.h"
 #include "platform/features/undo.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"
