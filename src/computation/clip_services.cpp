@@ -148,8 +148,8 @@ Services::RelimitStatut VekDrwHrvClipServices::RelimitHRVStabilizer(
   if (!stabilizer || region_.IsEmpty()) return kNotRelimited;
   const ClippedRaster clipped(stabilizer, Clipper(region_, type));
   clipped.Trim();
-  if (clipped.IsEmpty()) return kNothingLeft;
-  return clipped.IsWhole() ? kUnchanged : kChanged;
+  if (!clipped.IsEmpty()) return kChanged;
+  return type == kKeepOutside ? kUnchanged : kNothingLeft;  // whoever keeps the outside keeps an empty result
 }
 
 VekIDftHRVStabilizer_var VekDrwHrvClipServices::CopyAndRelimitHRVStabilizer(

@@ -98,6 +98,7 @@ bool ClippedRaster::AddLine(const Entry& entry, const LineCutter& cutter) {
   line.GetPoints(xy, count);
   VekMathBox2D box;
   for (int i = 0; i < count; ++i) box.AddPoint({xy[2 * i], xy[2 * i + 1]});
+  box.Inflate(cutter.GetSag());
   const LineCutter::Fate fate = count ? cutter.Judge(box) : LineCutter::kGoes;
   if (fate == LineCutter::kStays) stays_.push_back({owned, entry.attributes});
   if (fate != LineCutter::kMayBeCut) return fate == LineCutter::kStays;
@@ -106,7 +107,8 @@ bool ClippedRaster::AddLine(const Entry& entry, const LineCutter& cutter) {
   const int kind = line.GetLineKind(), step = kind == Vek2DLineGP::kSegments ? 2 : count;
   std::vector<Points> pieces;
   for (int i = 0; i + step <= count; i += step) {
-    const Points part(points.begin() + i, points.begin() + i + step);
+    Points part(points.begin() + i, points.begin() + i + step);
+    cutter.PutOnSides(part, cutter.GetSag());  // the outline of a round face may seem to begin beside one
     for (Points& piece : cutter.Cut(part, kind == Vek2DLineGP::kClosed)) pieces.push_back(std::move(piece));
   }
   if (kind == Vek2DLineGP::kClosed) points.push_back(points.front());

@@ -23,6 +23,7 @@ class LineCutter {
   // How far polylines may lie off the lines that they stand for. One that comes no deeper in through a side,
   // and leaves through it again, only touches it, and goes.
   void SetSag(double sag) { sag_ = sag; }
+  double GetSag() const { return sag_; }
 
   bool Keeps(const VekMathPoint2D& point) const;
   // Whether some of a straight line lies on one of them.

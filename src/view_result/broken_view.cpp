@@ -14,6 +14,7 @@
 #include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/geometry/operators.h"
+#include "platform/visualisation/objects.h"
 #include "preprocessing/cutting_tool.h"
 #include "startup/view_errors.h"
 
@@ -34,6 +35,9 @@ void VekDrwBrokenViewProcessor::Process() {
   try {
     if (breaks_.empty()) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "BrokenViewError"));
     LineCutter cutter(ListRegions(GetBoxOfContent()), request_.plane);
+    VekMathBox model;
+    if (request_.mode == VekDrwApproximateMode && SUCCEEDED(feature_.GetBox3D(&model)) && !model.IsEmpty())
+      cutter.SetSag(VekGetSagOfShapes(model.GetDiagonal()));
     const DrawnContent drawn(VekBaseUnknown_var(&feature_), cutter);
     if (drawn.LeavesNothing()) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "BrokenViewError"));
     const std::vector<DrawnContent::CutEnd> ends = drawn.ListCutEnds();

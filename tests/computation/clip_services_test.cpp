@@ -212,10 +212,12 @@ TEST(ClipServices, CutRasterResults) {
     }
     EXPECT_EQ(cut->GetPrimitive(2)->GetTag(), 4u);
   }
-  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepInside), Services::kUnchanged);
+  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepInside), Services::kChanged);
   const VekIDftHRVStabilizer_var unmoved = Square().CopyAndRelimitHRVStabilizer(result, views.other, {});
   EXPECT_FALSE(unmoved->GetDrawItems()[1] == result->GetDrawItems()[1]) << "they are lines of two views";
-  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepOutside), Services::kNothingLeft);
+  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepOutside), Services::kUnchanged)
+      << "the empty result stays";
+  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepInside), Services::kNothingLeft);
   EXPECT_FALSE(Square().CopyAndRelimitHRVStabilizer(result, views.other, VekMathVector2D()));
 }
 
@@ -246,7 +248,7 @@ TEST(ClipServices, CutCirclesIntoArcs) {
       EXPECT_NEAR(arc.GetEndAngle(), wanted[i].end, 1e-4);
     }
   }
-  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepInside), Services::kUnchanged);
+  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepInside), Services::kChanged);
 }
 
 // One that stays whole must not become the zig-zag of a zig-zag.
