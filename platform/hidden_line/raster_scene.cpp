@@ -374,13 +374,20 @@ bool IsSmooth(const Scene& scene, const Scene::Line& line) {
   return true;
 }
 
+// Where a line was cut it may begin with a speck that no triangle has.
+bool RunsBetweenTriangles(const TriangleMesh& mesh, const Scene::Line& line) {
+  for (std::size_t i = 1; i < line.points.size(); ++i)
+    if (mesh.FindEdge(line.points[i - 1], line.points[i])) return true;
+  return false;
+}
+
 // Lines of the representation are edges where they run between triangles, and otherwise wires.
 void ClassifyLines(Scene& scene, bool keepsWires) {
   std::erase_if(scene.lines, [&](Scene::Line& line) {
     if (line.kind == VekHRVCutEdge) return false;
-    const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[0], line.points[1]);
-    if (edge && IsSmooth(scene, line)) line.kind = VekHRVTangentEdge;
-    return !edge && !keepsWires &&
+    const bool isEdge = RunsBetweenTriangles(scene.mesh, line);
+    if (isEdge && IsSmooth(scene, line)) line.kind = VekHRVTangentEdge;
+    return !isEdge && !keepsWires &&
            scene.primitives[line.primitive].attributes.GetKind() != VekGraphicAttributeSet::kSectionLine;
   });
 }
