@@ -183,6 +183,23 @@ bool IsRough(const TopoDS_Shape& solid) {
   return false;
 }
 
+Bnd_Box GetBox(const TopoDS_Shape& shape) {
+  Bnd_Box box;
+  if (!shape.IsNull()) BRepBndLib::Add(shape, box);
+  return box;
+}
+
+// Well beyond, as far as boxes can tell.
+bool ReachesBeyond(const Bnd_Box& left, const TopoDS_Shape& operand) {
+  constexpr double kFar = 0.01;  // of its size
+  const Bnd_Box box = GetBox(operand);
+  if (left.IsVoid() || box.IsVoid()) return false;
+  const gp_XYZ low = box.CornerMin().XYZ() - left.CornerMin().XYZ(),
+               high = left.CornerMax().XYZ() - box.CornerMax().XYZ();
+  return std::max({low.X(), low.Y(), low.Z(), high.X(), high.Y(), high.Z()}) >
+         kFar * std::sqrt(box.SquareExtent());
+}
+
 }  // namespace
 
 // ---- The check ----
@@ -191,13 +208,12 @@ VolumeCheck::VolumeCheck(Operation operation, const TopoDS_Shape& object, const 
     : operation_(operation) {
   const auto isSolid = [](const TopoDS_Shape& shape) { return TopExp_Explorer(shape, TopAbs_SOLID).More(); };
   if (!isSolid(object) || !isSolid(tool)) return;
-  if (IsRough(object)) {
-    solid_ = object;
-    prism_ = tool;
-  } else if (operation == Operation::Common && IsRough(tool)) {
-    solid_ = tool;
-    prism_ = object;
-  }
+  isSuspect_ = IsRough(object);
+  solid_ = object;
+  prism_ = tool;
+  if (isSuspect_ || operation != Operation::Common || !IsRough(tool)) return;
+  isSuspect_ = true;
+  std::swap(solid_, prism_);
 }
 
 std::optional<VolumeCheck::Expected> VolumeCheck::Measure() const {
@@ -213,6 +229,12 @@ std::optional<VolumeCheck::Expected> VolumeCheck::Measure() const {
 
 bool VolumeCheck::IsRight(const TopoDS_Shape& left) {
   if (solid_.IsNull()) return true;
+  if (!isSuspect_) {  // of a sound solid, too, the kernel may leave all where it should leave a part
+    if (operation_ != Operation::Common) return true;
+    const Bnd_Box box = GetBox(left);
+    if (ReachesBeyond(box, solid_)) std::swap(solid_, prism_);
+    if (!ReachesBeyond(box, prism_)) return true;
+  }
   if (!isMeasured_) expected_ = Measure();
   isMeasured_ = true;
   if (!expected_) return true;

@@ -24,6 +24,7 @@ class VolumeCheck {
 
   Operation operation_;
   TopoDS_Shape solid_, prism_;  // null when it can't be told
+  bool isSuspect_ = false;      // whatever it leaves
   bool isMeasured_ = false;
   std::optional<Expected> expected_;
 };

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "interfaces/view_feature.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_buffers.h"
@@ -132,13 +133,31 @@ VEK_ANSWERS(VekGenSpecVisible, VekISpecVisible)
 
 // ---- Building ----
 
-// Stands for a view that has no result.
-static Vek2DBagRep* BuildNotGeneratedCross() {
-  constexpr float kHalf = 18;
+// In the middle of a detail, which may lie far from the origin of its view.
+static VekMathPoint2D FindPlaceOfCross(const VekIGenerSpec_var& view) {
+  const VekIDetail_var detail = view ? view->GetDetail() : VekISpecObject_var();
+  const ViewRegion region = detail ? ReadRegion(detail->GetSketch(), ViewRegion::kInside) : ViewRegion();
+  if (region.IsEmpty()) return {};
+  VekMathBox2D box(region.center, region.center);
+  if (!region.IsCircle()) box.SetEmpty();
+  for (const VekMathPoint2D& corner : region.corners) box.AddPoint(corner);
+  const VekMathPoint2D middle = box.GetLow() + (box.GetHigh() - box.GetLow()) / 2;
+  double x = 0, y = 0;
+  view->GetProjectionPlane().Project(region.plane.Eval(middle.GetX(), middle.GetY()), x, y);
+  return {x, y};
+}
+
+// Stands for a view that has no result. It keeps its size on paper, or it would cover the whole sheet where a
+// detail is much enlarged.
+static Vek2DBagRep* BuildNotGeneratedCross(const VekISpecObject_var& feature) {
+  constexpr double kHalfOnPaper = 18;
   constexpr int kRed = 247;
+  const double half = kHalfOnPaper / VekGetScaleOnPaper(feature);
+  const VekMathPoint2D place = FindPlaceOfCross(feature->GetFather());
   Vek2DBagRep* cross = Vek2DBagRep::CreateRep();
-  for (float side : {kHalf, -kHalf}) {
-    const float from[2] = {-side, kHalf}, to[2] = {side, -kHalf};
+  for (double side : {half, -half}) {
+    const float from[2] = {static_cast<float>(place.GetX() - side), static_cast<float>(place.GetY() + half)},
+                to[2] = {static_cast<float>(place.GetX() + side), static_cast<float>(place.GetY() - half)};
     Vek2DLineRep* line = Vek2DLineRep::CreateRep(from, to);
     line->SetColor(kRed);
     line->SetThickness(2);
@@ -200,7 +219,7 @@ static void AddFrame(Vek2DBagRep& bag) {
 VekRep* VekHlrViewVisu::BuildRep() {
   if (isEmptying_ && !GiveRep()) return nullptr;
   isEmptied_ = false;
-  if (!GeneratedView() || isEmptying_) return BuildNotGeneratedCross();
+  if (!GeneratedView() || isEmptying_) return BuildNotGeneratedCross(GetImpl(0));
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
   Fill(*bag, kScreen);
   if (IsWaiting())
@@ -212,7 +231,7 @@ VekRep* VekHlrViewVisu::BuildRep() {
 }
 
 VekRep* VekHlrViewVisu::BuildPrintRep() {
-  if (!GeneratedView()) return BuildNotGeneratedCross();
+  if (!GeneratedView()) return BuildNotGeneratedCross(GetImpl(0));
   FollowPaper();
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
   Fill(*bag, kPrint);

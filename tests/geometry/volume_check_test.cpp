@@ -59,6 +59,12 @@ TEST(VolumeCheck, KnowsWhatACutOfARoughSolidLeaves) {
     }
     EXPECT_TRUE(VolumeCheck(Operation::Cut, exact, tool).IsRight({})) << "exact solids are not looked at";
   }
+  const TopoDS_Shape &column = cases[3].tool, common = BRepAlgoAPI_Common(exact, column).Shape();
+  for (VolumeCheck sound :
+       {VolumeCheck(Operation::Common, exact, column), VolumeCheck(Operation::Common, column, exact)}) {
+    EXPECT_TRUE(sound.IsRight(common));
+    EXPECT_FALSE(sound.IsRight(exact)) << "it reaches out of the column";
+  }
   const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 0), 5).Shape();
   EXPECT_TRUE(VolumeCheck(Operation::Cut, rough, ball).IsRight({})) << "of a ball it can't tell";
 }
