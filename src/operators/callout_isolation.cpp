@@ -58,7 +58,7 @@ class IsolatedMark {
     ApplyLook(element, look);
     if (created_) created_->Append(element);
   }
-  void AddLeaders(const VekIDrwText_var& letter, VekVisPropertiesValues& look, const VekMathVector2D& move);
+  void AddLeaders(const VekIDrwText_var& letter, VekVisPropertiesValues look, const VekMathVector2D& move);
   PlainArrow MakeArrow(double headLength, double angleBetweenSides, int headType) const;
 
   VekIView_var view_;
@@ -136,7 +136,8 @@ void IsolatedMark::AddArrowhead(const VekMathPoint2D& tip, const VekMathVector2D
 
 // ---- Letters ----
 
-void IsolatedMark::AddLeaders(const VekIDrwText_var& letter, VekVisPropertiesValues& look,
+// Leaders have the color of their mark, not that of the letter.
+void IsolatedMark::AddLeaders(const VekIDrwText_var& letter, VekVisPropertiesValues look,
                               const VekMathVector2D& move) {
   const VekIDrwEltWithLeader_var leaders = letter;
   for (int i = 1; leaders && i <= leaders->GetLeaderCount(); ++i) {
@@ -148,6 +149,7 @@ void IsolatedMark::AddLeaders(const VekIDrwText_var& letter, VekVisPropertiesVal
     PlainArrow plain = MakeArrow(shape.headLength, shape.headAngle, shape.headType);
     plain.tip = shape.points[count - 1] + move;
     plain.tail = shape.points[count - 2] + move;
+    look.SetColor(plain.color[0], plain.color[1], plain.color[2]);
     for (const VekISpecObject_var& element : CreateArrowGeometry(view_, plain)) Add(element, look);
   }
 }

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "operators/callout.h"
 #include "operators/callout_isolation.h"
 #include "operators/plain_arrow.h"
@@ -765,8 +767,17 @@ TEST_F(CalloutsTest, DetailsLeaveTheirFrame) {
     callout->SetVisibilityMode(mode);
     VekUnicodeString letter, left;
     VekIDrwText_var(callout->GetText1())->GetString(0, 0, letter);
+    VekVisPropertiesValues look;
+    look.SetColor(0, 0, 255);
+    VekIVisProperties_var(callout)->SetPropertiesAtt(look, VekPropertyColor, VekGeomLines);
     VekListValVekBaseUnknown_var created;
     EXPECT_EQ(IsolateDetailCallout(parent, callout, &created), S_OK);
+    for (int i = 1; i < created.Size(); ++i) {
+      std::array<unsigned, 3> color{};
+      VekIVisProperties_var(created[i])->GetPropertiesAtt(look, VekPropertyColor, VekGeomLines);
+      look.GetColor(color[0], color[1], color[2]);
+      EXPECT_EQ(color, (std::array{0u, 0u, 255u})) << "element " << i;
+    }
     const VekI2DCircle_var circle = created[1];
     ASSERT_TRUE(circle);
     double start[2], end[2];
