@@ -143,7 +143,7 @@ class VekIHlrView : public virtual VekBaseUnknown {
   virtual HRESULT GetProvenanceBySpecObject(const VekISpecObject_var& feature,
                                             VekIDftGenProvenanceInfoInternal_var& info) = 0;
   virtual HRESULT GetAllProvenanceInfo(VekListValVekIDftGenProvenanceInfoInternal_var& infos) = 0;
-  // New errors (startup/view_errors.h); `lost` counts those that were not kept.
+  // New errors (startup/view_errors.h), each with a reference; `lost` counts those that were not kept.
   virtual HRESULT GetPossibleGenerationErrors(VekListPtr<VekDrwViewError>& errors, int& lost) = 0;
 };
 VEK_HANDLES(VekIHlrView);
