@@ -1,6 +1,8 @@
 // What becomes of elements when a drawing is opened or receives copies.
+#include <algorithm>
 #include <set>
 
+#include "platform/drafting/callouts.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/operators.h"
@@ -28,6 +30,7 @@ namespace {
 constexpr char kPlacement[] = "CopiedPlacement";  // position, scale and angle
 constexpr char kCopiedReference[] = "CopiedReference";
 constexpr char kUpToDate[] = "CopiedUpToDate";  // by these standards
+constexpr char kMarks[] = "CopiedMarks";        // in views that stayed behind
 }  // namespace
 
 // That decide how the view is drawn.
@@ -40,6 +43,24 @@ static VekUnicodeString SummarizeStandards(const VekISpecObject_var& view) {
 static bool TakesGeneratedAlong() {
   constexpr unsigned kWithoutGenerated = 4 | 8 | 16;
   return !(VekCCP_global_services::GetCCPType() & kWithoutGenerated);
+}
+
+// Whoever cuts a view takes away its mark in the one that it was taken from, too.
+static void TakeMarksAlong(const VekISpecObject_var& source, const VekISpecObject_var& copy,
+                           VekBaseUnknown_Associations& copies) {
+  for (const VekISpecObject_var& viewOperator : VekFields(source).GetFeatures("Operator")) {
+    VekListValVekBaseUnknown_var marks;
+    VekISpecAttrAccess_var(viewOperator)->ListPointingObjects(VekIDrwCallout::ClassName(), marks);
+    for (const VekISpecObject_var mark : marks) {
+      const bool isThere = !VekSpecIsClipSource(mark->GetFeatContainer()) && !copies.GetAssociated(mark);
+      const VekISpecObject_var copied = isThere ? InstanciateForCopy(mark, "", copy->GetFeatContainer(),
+                                                                     VekISpecObject::ClassName(), &copies)
+                                                : VekISpecObject_var();
+      if (!copied) continue;
+      copy->AddListAttribute(kMarks, VekComponentAttribute);
+      VekFields(copy).AddFeature(kMarks, copied);
+    }
+  }
 }
 
 // A copied view has no make-up until a sheet takes it in. Till then it remembers how its source lies there,
@@ -62,6 +83,7 @@ class VekECopiedView : public VekIFeatureCopied {
     const VekISpecObject_var generated = VekFields(source).GetFeature("HlrViewattr");
     if (generated && generated->IsUpToDate() && TakesGeneratedAlong())
       fields.SetString(kUpToDate, SummarizeStandards(source));
+    TakeMarksAlong(source, GetImpl(0), copies);
   }
 };
 VEK_EXTENSION(VekECopiedView, VekCodeExtension, "View")
@@ -79,6 +101,27 @@ static VekISpecObject_var MakeMakeUp(const VekISpecObject_var& view, const VekMa
   }
   VekFields(makeUp).AddFeature("ViewList", view);
   return makeUp;
+}
+
+static VekUnicodeString LetterOf(const VekISpecObject_var& view) {
+  return VekFields(VekFields(VekFields(view).GetFeature("ViewName")).GetFeature("Ident")).GetString("Text");
+}
+
+// Where the source or another copy is still marked, one mark stands for all.
+static void PutMarks(const VekISpecObject_var& view) {
+  const VekFields fields(view);
+  const auto isOfSameLetter = [&](const VekISpecObject_var& mark) {
+    const VekISpecObject_var marked = VekFields(mark).GetFeature("FeatureDef");
+    return marked && LetterOf(marked->GetFather()) == LetterOf(view);
+  };
+  for (const VekISpecObject_var& mark : fields.GetFeatures(kMarks)) {
+    const VekIView_var place =
+        VekFields(VekFields(mark).GetFeature("FeatureDef")).GetFeature("CalloutViewDef");
+    const VekListValVekISpecObject_var others = place ? place->GetCallouts() : VekListValVekISpecObject_var();
+    if (place && std::none_of(others.begin(), others.end(), isOfSameLetter))
+      VekIDftGenCalloutOwner_var(place)->AddCallout(mark);
+  }
+  fields.Remove(kMarks);
 }
 
 // Once all have one.
@@ -151,7 +194,10 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
     ObjectCCP_SPEC::Paste(extracted, targetPaths, format, paths);
     BringCurves(paths, GetImpl(0));
     for (const VekBaseUnknown_var& path : paths)
-      if (const VekIView_var view = LeafOf(path)) LinkMakeUp(view);
+      if (const VekIView_var view = LeafOf(path)) {
+        LinkMakeUp(view);
+        PutMarks(view);
+      }
     for (const VekBaseUnknown_var& path : paths) Arrive(LeafOf(path), target);
     bool hasGenerated = false;
     for (const VekBaseUnknown_var& path : paths) {

@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "interfaces/operator_place.h"
+#include "platform/drafting/callouts.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/services.h"
@@ -174,6 +175,33 @@ TEST_F(CopiesTest, OfDerivedViewsNeedNoOthers) {
       Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
       EXPECT_EQ(linesOf(copy), lines) << "after an update";
     }
+}
+
+// The marks of a cut view went with it. They come back as the user had made them, once.
+TEST_F(CopiesTest, OfCutViewsAreMarkedAgain) {
+  VekIDftView_var detail, section, auxiliary;
+  views->CreateDetailViewFromCircle(300, 100, 0, {30, 15}, 22, front, detail.Receive(), "", 1, nullptr, 4);
+  views->CreateSectionView(400, 250, 0, {{70, -10}, {70, 60}}, {1, 0, 0}, front, section.Receive(), "", 1,
+                           nullptr, 4);
+  views->CreateProjectionView(0, 0, {1, 0, 0}, front, auxiliary.Receive(), "", 1, nullptr, nullptr, 4);
+  const VekIView_var parent = front;
+  for (const VekIDrwCallout_var mark : parent->GetCallouts())
+    dynamic_cast<VekDrwLineCallout&>(*mark).SetProfileThickness(4);
+  for (VekISpecObject_var view : {detail, section, auxiliary}) view->SetDisplayName("Derived");
+  const std::string printed = Print(sheet);
+  const int marks = parent->GetCallouts().Size();
+  for (VekISpecObject_var view : {detail, section, auxiliary}) {
+    SCOPED_TRACE(VekIView_var(view)->GetViewType());
+    const VekListValVekBaseUnknown_var extracted = CopyOut({view});
+    VekICutAndPastable_var(document->GetSpecContainer())->Remove({VekBaseUnknown_var(view)}, nullptr);
+    EXPECT_EQ(parent->GetCallouts().Size(), marks - 1);
+    PasteInto(sheet, extracted);
+    EXPECT_EQ(parent->GetCallouts().Size(), marks);
+    const VekISpecObject_var second = PasteInto(sheet, extracted)[0];
+    EXPECT_EQ(parent->GetCallouts().Size(), marks);
+    VekDibProtectedServices::DeleteSpecAndConnection(second);
+  }
+  EXPECT_TRUE(Print(sheet) == printed);
 }
 
 TEST_F(CopiesTest, WithoutTheirLinesWaitForAnUpdate) {
