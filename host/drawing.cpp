@@ -38,6 +38,7 @@ static bool Update(DrawnView& view) {
 bool Drawing::Make(const DrawingWork& work) {
   const vek::hlr::KeptShapes shapes;  // all views show the same bodies
   looks_ = work.looks;
+  for (const auto& prepare : work.preparations) prepare(*product_);
   if (!MeasureModel(work.firstBreak)) return false;
   for (const auto& step : work.steps) step(*this);
   for (SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) GetMainView(place);

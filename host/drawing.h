@@ -39,12 +39,18 @@ struct DrawnView : SheetView {
 
 class Drawing;
 
-// What a drawing gets beyond the usual views. Steps make views or change some, looks change each view as soon
-// as it is there: what derives from it may take them over.
+// What a drawing gets beyond the usual views. Preparations change the model before any view shows it. Steps
+// make views or change some, looks change each view as soon as it is there: what derives from it may take
+// them over.
 struct DrawingWork {
+  void Add(std::function<void(VekIPrdObject&)> preparation) {
+    preparations.push_back(std::move(preparation));
+  }
   void Add(std::function<void(Drawing&)> step) { steps.push_back(std::move(step)); }
   void Add(std::function<void(DrawnView&)> look) { looks.push_back(std::move(look)); }
+  bool IsEmpty() const { return preparations.empty() && steps.empty() && looks.empty(); }
 
+  std::vector<std::function<void(VekIPrdObject&)>> preparations;
   std::vector<std::function<void(Drawing&)>> steps;
   std::vector<std::function<void(DrawnView&)>> looks;
   double firstBreak = VekMathInfinite;  // the X of the model at which the front view is broken first

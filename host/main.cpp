@@ -22,7 +22,7 @@ static void CheckPlace(const std::string& drawing) {
 }
 
 static bool HasWork(const Request& request) {
-  return !request.work.steps.empty() || !request.work.looks.empty() || !request.script.empty();
+  return !request.work.IsEmpty() || !request.script.empty();
 }
 
 static void CheckIsToBePrinted(const Request& request) {
@@ -64,7 +64,7 @@ static bool Draw(const Request& request) {
   return isComplete && isRight;
 }
 static bool RunScript(const Request& request) {
-  if (!request.work.steps.empty() || !request.work.looks.empty())
+  if (!request.work.IsEmpty())
     throw Refusal("A script draws by itself. Leave out all options but --script and -o.");
   CheckScript(request.script);
   const Model model(request.model);

@@ -26,8 +26,8 @@ struct Option {
 };
 
 // Reads an option whose work one function does: `void AddDetail(Drawing&, const Spot&)` makes or changes
-// views, `void ShowHiddenLines(DrawnView&)` changes each new view. The value is read as the
-// function takes it.
+// views, `void ShowHiddenLines(DrawnView&)` changes each new view, `void KeepWhole(VekIPrdObject&, const
+// std::string&)` the model. The value is read as the function takes it.
 template <class Subject, class... Value>
 auto Calls(void (*function)(Subject&, const Value&...)) {
   return [function](const std::string& text, Request& request) {

@@ -2,12 +2,11 @@
 
 #include "host/refusal.h"
 #include "platform/products/assembly.h"
-#include "platform/products/structure.h"
+#include "platform/runtime/documents.h"
 
-void KeepWhole(Drawing& drawing, const std::string& name) {
+void KeepWhole(VekIPrdObject& model, const std::string& name) {
   bool isThere = false;
-  for (const VekContainer_var& container :
-       VekILinkableObject_var(drawing.GetModel())->GetDocument()->GetContainers())
+  for (const VekContainer_var& container : VekILinkableObject_var(&model)->GetDocument()->GetContainers())
     for (const VekBaseUnknown_var& product : container->ListMembersHere(VekIPLMProducts::ClassName())) {
       if (VekIAlias_var(product)->GetAlias() != name.c_str()) continue;
       VekProductServices::SetAttribute(VekIPrdObject_var(product), "E_DrwUncutInSections", true);

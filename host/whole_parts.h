@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "host/drawing.h"
+#include "platform/products/structure.h"
 
 // All that the model places of the part with this name.
-void KeepWhole(Drawing& drawing, const std::string& name);
+void KeepWhole(VekIPrdObject& model, const std::string& name);

@@ -106,6 +106,11 @@ TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
     Drawing drawing(model.root);
     drawing.Make(request.work);
     EXPECT_EQ(Check(drawing.GetDocument()), "");
+    for (const VekIView_var& view : ListViews(drawing.GetDocument())) {
+      bool isUpToDate = false;
+      VekIDftGenViewUpdate_var(GenerationOf(view))->IsViewUpToDate(&isUpToDate);
+      EXPECT_TRUE(isUpToDate) << "what the user changes now would be lost";
+    }
     ColorEveryTenthLine(drawing.GetDocument());
     EXPECT_EQ(Check(drawing.GetDocument()), "") << "with red lines";
     Update(drawing.GetDocument());
