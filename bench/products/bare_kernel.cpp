@@ -16,6 +16,7 @@
 #include <XCAFDoc_ShapeTool.hxx>
 #include <XSAlgo.hxx>
 #include <XSAlgo_AlgoContainer.hxx>
+#include <functional>
 #include <gp_Circ.hxx>
 #include <gp_Pln.hxx>
 
@@ -28,6 +29,39 @@ class NoRepair : public XSAlgo_AlgoContainer {
     return shape;
   }
 };
+
+TopoDS_Shape MakePlateOfHoles(int holesInARow, double thickness) {
+  constexpr double kStep = 10;
+  const double side = kStep * (holesInARow + 1);
+  BRepBuilderAPI_MakeFace plate(gp_Pln(), 0, side, 0, side);
+  for (int i = 1; i <= holesInARow; ++i) {
+    for (int j = 1; j <= holesInARow; ++j) {
+      const gp_Circ hole(gp_Ax2(gp_Pnt(i * kStep, j * kStep, 0), gp::DZ()), 3);
+      BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(hole).Edge());
+      plate.Add(TopoDS::Wire(border.Wire().Reversed()));
+    }
+  }
+  return BRepPrimAPI_MakePrism(plate.Face(), gp_Vec(0, 0, thickness)).Shape();
+}
+
+// Side by side, in an assembly.
+void WriteInRows(const std::string& path, int count, double step,
+                 const std::function<TDF_Label(XCAFDoc_ShapeTool& shapes, int number)>& getPart) {
+  Message::DefaultMessenger()->ChangePrinters().Clear();
+  constexpr int kInARow = 100;
+  Handle(TDocStd_Document) document = new TDocStd_Document("BinXCAF");
+  Handle(XCAFDoc_ShapeTool) shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
+  const TDF_Label assembly = shapes->NewShape();
+  for (int i = 0; i < count; ++i) {
+    gp_Trsf place;
+    place.SetTranslation(gp_Vec(i % kInARow * step, i / kInARow * step, 0));
+    shapes->AddComponent(assembly, getPart(*shapes, i), place);
+  }
+  shapes->UpdateAssemblies();
+  STEPCAFControl_Writer writer;
+  writer.Transfer(document);
+  writer.Write(path.c_str());
+}
 
 }  // namespace
 
@@ -42,35 +76,21 @@ void ReadWithBareKernel(const std::string& path) {
 
 void WritePlateOfHoles(const std::string& path, int holesInARow) {
   Message::DefaultMessenger()->ChangePrinters().Clear();
-  constexpr double kStep = 10;
-  double side = kStep * (holesInARow + 1);
-  BRepBuilderAPI_MakeFace plate(gp_Pln(), 0, side, 0, side);
-  for (int i = 1; i <= holesInARow; ++i) {
-    for (int j = 1; j <= holesInARow; ++j) {
-      gp_Circ hole(gp_Ax2(gp_Pnt(i * kStep, j * kStep, 0), gp::DZ()), 3);
-      BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(hole).Edge());
-      plate.Add(TopoDS::Wire(border.Wire().Reversed()));
-    }
-  }
   STEPControl_Writer writer;
-  writer.Transfer(BRepPrimAPI_MakePrism(plate.Face(), gp_Vec(0, 0, 5)).Shape(), STEPControl_AsIs);
+  writer.Transfer(MakePlateOfHoles(holesInARow, 5), STEPControl_AsIs);
   writer.Write(path.c_str());
 }
 
+void WriteDifferentPlates(const std::string& path, int count) {
+  WriteInRows(path, count, 100, [](XCAFDoc_ShapeTool& shapes, int number) {
+    return shapes.AddShape(MakePlateOfHoles(8, 1 + 0.01 * number), false);
+  });
+}
+
 void WriteInstances(const std::string& path, int count) {
-  Message::DefaultMessenger()->ChangePrinters().Clear();
-  constexpr int kInARow = 100, kStep = 10;
-  Handle(TDocStd_Document) document = new TDocStd_Document("BinXCAF");
-  Handle(XCAFDoc_ShapeTool) shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
-  TDF_Label part = shapes->AddShape(BRepPrimAPI_MakeBox(5, 5, 5).Shape(), false),
-            assembly = shapes->NewShape();
-  for (int i = 0; i < count; ++i) {
-    gp_Trsf place;
-    place.SetTranslation(gp_Vec(i % kInARow * kStep, i / kInARow * kStep, 0));
-    shapes->AddComponent(assembly, part, place);
-  }
-  shapes->UpdateAssemblies();
-  STEPCAFControl_Writer writer;
-  writer.Transfer(document);
-  writer.Write(path.c_str());
+  TDF_Label part;
+  WriteInRows(path, count, 10, [&](XCAFDoc_ShapeTool& shapes, int) {
+    if (part.IsNull()) part = shapes.AddShape(BRepPrimAPI_MakeBox(5, 5, 5).Shape(), false);
+    return part;
+  });
 }

@@ -6,4 +6,5 @@
 // Shapes, names and colours into a document of the kernel. Nothing is repaired.
 void ReadWithBareKernel(const std::string& path);
 void WritePlateOfHoles(const std::string& path, int holesInARow);
+void WriteDifferentPlates(const std::string& path, int count);
 void WriteInstances(const std::string& path, int count);

@@ -46,4 +46,6 @@ MEASURE(BM_ReadStep, knob, "knob");
 MEASURE(BM_BareKernel, knob, "knob");
 MEASURE(BM_ReadWritten, plate, WritePlateOfHoles)->Arg(40)->Arg(80);
 MEASURE(BM_BareKernelWritten, plate, WritePlateOfHoles)->Arg(40)->Arg(80);
+MEASURE(BM_ReadWritten, plates, WriteDifferentPlates)->Arg(100);
+MEASURE(BM_BareKernelWritten, plates, WriteDifferentPlates)->Arg(100);
 MEASURE(BM_ReadWritten, instances, WriteInstances)->Arg(1000)->Arg(5000);

@@ -107,6 +107,7 @@ class Translator {
     if (text)
       session.SetLibrary(new RecordReader(*text, hasHelp ? readers_->GetRest() : std::vector<bool>()));
     if (reader.ReadFile(path.c_str()) != IFSelect_RetDone) return "FileDamaged";
+    session.SetLibrary({});  // it has all
     text.reset();
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
     if (records->NbEntities() == 0) return "NoShape";
