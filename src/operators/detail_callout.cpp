@@ -40,10 +40,11 @@ class VekDrwDetailCallout : public VekDrwCallout, public VekIDrwDetailCallout, p
   VekIDrwLeader_var FindLeader();
   VekMathPoint2D FindTip();  // of the leader, if there is one
   void AimLeader(const VekMathPoint2D& tip);
+  struct Letter;
   struct Place;
-  Place FindRoom(const DetailFrame& frame, const VekMathBox2D& letter, const VekMathVector2D& shift,
+  Place FindRoom(const DetailFrame& frame, Letter letter, const VekMathVector2D& shift,
                  const VekDrawnLines& drawn);
-  int CountMistakes(const VekMathBox2D& letter, const VekMathPoint2D& tip, const VekDrawnLines& drawn);
+  int CountMistakes(const Letter& letter, const VekMathPoint2D& tip, const VekDrawnLines& drawn);
   bool IsWellPlaced(const VekIDrwText_var& letter, const VekMathVector2D& shift, const VekDrawnLines& drawn);
 
   bool putsLetterBack_ = false;  // at the next build
@@ -57,11 +58,41 @@ VEK_ANSWERS(VekDrwDetailCallout, LifeCycleObject)
 
 static constexpr double kLeaderGap = 1.5;  // on paper, between the letter and its leader
 
-static VekMathPoint2D StartLeader(VekMathBox2D letter, const VekMathPoint2D& tip, double scale) {
-  letter.Inflate(kLeaderGap / scale);
-  return {std::clamp(tip.GetX(), letter.GetXMin(), letter.GetXMax()),
-          std::clamp(tip.GetY(), letter.GetYMin(), letter.GetYMax())};
-}
+// As its view shows it: upright on the sheet, it may be slanted there. `right` and `up` lead from its middle
+// to its sides.
+struct VekDrwDetailCallout::Letter {
+  Letter(const VekIDrwText_var& text, const VekMathVector2D& shift) {
+    VekMathPoint2D corners[4];
+    text->GetBoundingBox(corners);
+    middle = corners[0] + (corners[3] - corners[0]) / 2 + shift;
+    right = (corners[1] - corners[0]) / 2;
+    up = (corners[2] - corners[0]) / 2;
+  }
+  VekMathBox2D GetBox() const {
+    const VekMathVector2D half(std::abs(right.GetX()) + std::abs(up.GetX()),
+                               std::abs(right.GetY()) + std::abs(up.GetY()));
+    return {middle - half, middle + half};
+  }
+  // How far its box reaches in this direction.
+  double GetReach(const VekMathDirection2D& out) const {
+    const VekMathVector2D half = GetBox().GetHigh() - middle;
+    return half.GetX() * std::abs(out.GetX()) + half.GetY() * std::abs(out.GetY());
+  }
+  // Leaders start beside the letter.
+  VekMathPoint2D StartLeader(const VekMathPoint2D& tip, double scale) const {
+    VekMathPoint2D start = middle;
+    for (const VekMathVector2D& side : {right, up}) {
+      if (side.Norm() == 0) continue;
+      const VekMathDirection2D way = side;
+      const double farthest = side.Norm() + kLeaderGap / scale;
+      start += way * std::clamp((tip - middle) * way, -farthest, farthest);
+    }
+    return start;
+  }
+
+  VekMathPoint2D middle;
+  VekMathVector2D right, up;
+};
 
 // ---- The letter's place ----
 
@@ -190,41 +221,38 @@ static int CountCrossed(const VekMathPoint2D& start, const VekMathPoint2D& tip, 
                          : 0;
 }
 
-// By which the letter is taken for that of another mark, or another one for that of this mark.
-int VekDrwDetailCallout::CountMistakes(const VekMathBox2D& letter, const VekMathPoint2D& tip,
+// By which the letter is taken for that of another mark, or another one for that of this mark. The first
+// counts double: within the frame of a larger detail, the leader has to cross that.
+int VekDrwDetailCallout::CountMistakes(const Letter& letter, const VekMathPoint2D& tip,
                                        const VekDrawnLines& drawn) {
   const double scale = VekGetScaleOnPaper(GetImpl(0));
-  const VekDrawnLines::LineOfMark leader{GetImpl(0), StartLeader(letter, tip, scale), tip};
-  return !drawn.IsTakenFor(leader, letter, kRoom / scale) +
+  const VekDrawnLines::LineOfMark leader{GetImpl(0), letter.StartLeader(tip, scale), tip};
+  return (drawn.IsTakenFor(leader, letter.GetBox(), kRoom / scale) ? 0 : 2) +
          drawn.CountMistakes(leader, (kLeaderGap + kRoom) / scale);
 }
 
 // Long leaders are bad, those that cross something are worse. Worst are places where the letter could be
 // taken for that of another mark.
-VekDrwDetailCallout::Place VekDrwDetailCallout::FindRoom(const DetailFrame& frame, const VekMathBox2D& letter,
+VekDrwDetailCallout::Place VekDrwDetailCallout::FindRoom(const DetailFrame& frame, Letter letter,
                                                          const VekMathVector2D& shift,
                                                          const VekDrawnLines& drawn) {
   constexpr double kShortest = 9, kLongest = 60, kStep = 2, kOfDirection = 4, kOfCrossing = 15,
                    kOfMistake = 100;
   const double scale = VekGetScaleOnPaper(GetImpl(0));
-  const VekMathVector2D half = (letter.GetHigh() - letter.GetLow()) / 2;
   Place best;
   for (const VekMathPoint2D& point : frame.outline) {
     const VekMathDirection2D out = point - frame.GetMiddle();
-    const double reach = half.GetX() * std::abs(out.GetX()) + half.GetY() * std::abs(out.GetY()),
-                 turn = std::abs(VekMathVector2D(1, 1).GetAngleTo(out));
+    const double reach = letter.GetReach(out), turn = std::abs(VekMathVector2D(1, 1).GetAngleTo(out));
     for (double length = kShortest; length <= kLongest; length += kStep) {
       Place place{point + shift, point + shift + out * (length / scale + reach)};
-      VekMathBox2D box(place.middle - half, place.middle + half);
+      letter.middle = place.middle;
       place.cost = length + kOfDirection * turn;
       if (place.cost >= best.cost) break;  // and the longer ones cost more
-      const VekMathPoint2D start = StartLeader(box, place.tip, scale);
+      VekMathBox2D box = letter.GetBox();
       box.Inflate(kRoom / scale);
       if (!drawn.IsFree(box)) continue;
-      place.cost += kOfCrossing * CountCrossed(start, place.tip, scale, drawn);
-      if (place.cost < best.cost)
-        place.cost +=
-            kOfMistake * CountMistakes({place.middle - half, place.middle + half}, place.tip, drawn);
+      place.cost += kOfCrossing * CountCrossed(letter.StartLeader(place.tip, scale), place.tip, scale, drawn);
+      if (place.cost < best.cost) place.cost += kOfMistake * CountMistakes(letter, place.tip, drawn);
       if (place.cost < best.cost) best = place;
     }
   }
@@ -243,10 +271,10 @@ void VekDrwDetailCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
     AimLeader(tip + MakeRoom(letter, frame.upperRight, frame.upperRight, shift, drawn));
     return;
   }
-  const VekMathBox2D box = GetBox(letter, shift);
   if (!IsWellPlaced(letter, shift, drawn)) {
-    const Place place = FindRoom(frame, box, shift, drawn);
-    const VekMathVector2D move = place.middle - (box.GetLow() + (box.GetHigh() - box.GetLow()) / 2);
+    const Letter former(letter, shift);
+    const Place place = FindRoom(frame, former, shift, drawn);
+    const VekMathVector2D move = place.middle - former.middle;
     double x = 0, y = 0;
     letter->GetPosition(x, y);
     if (place.cost < VekMathInfinite) {
@@ -254,10 +282,10 @@ void VekDrwDetailCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
       AimLeader(place.tip - shift);
     }
   }
-  const VekMathBox2D placed = GetBox(letter, shift);
-  drawn.AddText(placed);
+  const Letter placed(letter, shift);
+  drawn.AddText(placed.GetBox());
   const VekMathPoint2D tip = FindTip() + shift;
-  if (FindLeader()) drawn.AddLeader(StartLeader(placed, tip, VekGetScaleOnPaper(letter)), tip);
+  if (FindLeader()) drawn.AddLeader(placed.StartLeader(tip, VekGetScaleOnPaper(letter)), tip);
 }
 
 // Whoever moved the letter to where its leader crosses something had a reason.
@@ -265,14 +293,15 @@ bool VekDrwDetailCallout::IsWellPlaced(const VekIDrwText_var& letter, const VekM
                                        const VekDrawnLines& drawn) {
   constexpr double kMoved = 0.01;
   const double scale = VekGetScaleOnPaper(letter);
-  const VekMathBox2D box = GetBox(letter, shift);
-  if (!StandsFree(box, scale, drawn)) return false;
+  const Letter placed(letter, shift);
+  if (!StandsFree(placed.GetBox(), scale, drawn)) return false;
   double x = 0, y = 0, chosenX = 0, chosenY = 0;
   letter->GetPosition(x, y);
   GetStartArrow()->GetPoint(chosenX, chosenY);
   const VekMathPoint2D tip = FindTip() + shift;
   return std::hypot(x - chosenX, y - chosenY) > kMoved / scale ||
-         (!CountCrossed(StartLeader(box, tip, scale), tip, scale, drawn) && !CountMistakes(box, tip, drawn));
+         (!CountCrossed(placed.StartLeader(tip, scale), tip, scale, drawn) &&
+          !CountMistakes(placed, tip, drawn));
 }
 
 // ---- The leader ----
@@ -320,7 +349,7 @@ void VekDrwDetailCallout::AimLeader(const VekMathPoint2D& tip) {
   VekIDrwLeader_var leader = FindLeader();
   if (!leader) return;
   VekIDrwText_var letter = GetText1();
-  const VekMathPoint2D start = StartLeader(GetBox(letter), tip, VekGetScaleOnPaper(letter));
+  const VekMathPoint2D start = Letter(letter, {}).StartLeader(tip, VekGetScaleOnPaper(letter));
   leader->SetPoint(0, start.GetX(), start.GetY());
   leader->SetPoint(1, tip.GetX(), tip.GetY());
 }
