@@ -10,6 +10,7 @@
 #include "host/model.h"
 #include "host/options.h"
 #include "platform/drafting/drawing_model.h"
+#include "platform/math/transformations.h"
 #include "platform/runtime/documents.h"
 #include "tests/host/run.h"
 #include "tests/support/paths.h"

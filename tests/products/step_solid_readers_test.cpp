@@ -77,7 +77,9 @@ TEST(SolidReaders, FindWhatOneFindsAlone) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    if (std::thread::hardware_concurrency() > 1) EXPECT_EQ(IsReadSideBySide(c.text), c.isSideBySide);
+    if (std::thread::hardware_concurrency() > 1) {
+      EXPECT_EQ(IsReadSideBySide(c.text), c.isSideBySide);
+    }
     const std::string path = testing::TempDir() + "stack.step";
     std::ofstream(path) << c.text;
     const Content found = ReadContent(path);
