@@ -132,21 +132,22 @@ Vec Patches::NormalOf(const PatchGrid::Corner& corner, int i, int j, Walker& wal
   return normal.Length() > 1e-10 ? normal.Unit() : walker.NormalAt({grid_.GetUs()[i], grid_.GetVs()[j], 0});
 }
 
-Vec Patches::NormalOfCorner(int i, int j, Walker& walker) const {
+Vec Patches::NormalOfCorner(const PatchGrid::Corner& corner, int i, int j, Walker& walker) const {
   const bool isOn[] = {i == 0, i == width_ - 1, j == 0, j == height_ - 1};
   for (int side = 3; side >= 0; --side)
     if (isOn[side] && sides_[side].normal) return *sides_[side].normal;
-  return NormalOf(grid_.GetCorner(i, j), i, j, walker);
+  return NormalOf(corner, i, j, walker);
 }
 
 Vec Patches::NormalAt(const Vec& parameters) const {
   return Walker(*this).NormalAt(parameters);
 }
 
-Box Patches::BoxAround(const Vec points[4], const Vec normals[4]) {
+// Of a patch, by the first of its corners; so many stand in a row.
+Box Patches::BoxAround(const Vec* points, const Vec* normals, int width) {
   Box box;
   double cosine = 1;
-  for (int corner = 0; corner < 4; ++corner) {
+  for (int corner : {0, 1, width, width + 1}) {
     box.Add(points[corner]);
     cosine = std::min(cosine, normals[corner] * normals[0]);
   }
@@ -158,18 +159,12 @@ Box Patches::BoxAround(const Vec points[4], const Vec normals[4]) {
 // Boxes take more room than all else: of a large grid only those of some patches together are kept.
 void Patches::IndexPatches(const CornerList& corners) {
   constexpr int kMany = 4096;
-  tile_ = width_ * height_ > kMany ? 2 : 1;
+  tile_ = width_ * height_ > kMany ? kTile : 1;
   const int columns = (width_ - 2) / tile_ + 1, rows = (height_ - 2) / tile_ + 1;
   std::vector<Box> tiles(static_cast<std::size_t>(columns) * rows);
   for (int j = 0; j + 1 < height_; ++j) {
     for (int i = 0; i + 1 < width_; ++i) {
-      Vec points[4], normals[4];
-      for (int corner = 0; corner < 4; ++corner) {
-        const int at = At(i + corner % 2, j + corner / 2);
-        points[corner] = corners.points[at];
-        normals[corner] = corners.normals[at];
-      }
-      const Box box = BoxAround(points, normals);
+      const Box box = BoxAround(&corners.points[At(i, j)], &corners.normals[At(i, j)], width_);
       tiles[j / tile_ * columns + i / tile_].Add(box);
       space_.Add(box);
     }
@@ -185,21 +180,25 @@ void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
   Walker walker(*this);
   parts_.Search(test, [&](int tile) {
     const int columns = (width_ - 2) / tile_ + 1, left = tile % columns * tile_, low = tile / columns * tile_;
-    for (int j = low; j < std::min(low + tile_, height_ - 1); ++j)
-      for (int i = left; i < std::min(left + tile_, width_ - 1); ++i)
-        if (tile_ == 1 || test(FindBox(i, j, walker))) FindHit(i, j, o, d, walker, first, hits);
+    const int right = std::min(left + tile_, width_ - 1), high = std::min(low + tile_, height_ - 1);
+    if (tile_ == 1) {
+      FindHit(left, low, o, d, walker, first, hits);
+      return false;
+    }
+    Vec points[kTile + 1][kTile + 1], normals[kTile + 1][kTile + 1];
+    for (int j = low; j <= high; ++j) {
+      for (int i = left; i <= right; ++i) {
+        const PatchGrid::Corner corner = grid_.GetCorner(i, j);
+        points[j - low][i - left] = corner.point;
+        normals[j - low][i - left] = NormalOfCorner(corner, i, j, walker);
+      }
+    }
+    for (int j = low; j < high; ++j)
+      for (int i = left; i < right; ++i)
+        if (test(BoxAround(&points[j - low][i - left], &normals[j - low][i - left], kTile + 1)))
+          FindHit(i, j, o, d, walker, first, hits);
     return false;
   });
-}
-
-Box Patches::FindBox(int i, int j, Walker& walker) const {
-  Vec points[4], normals[4];
-  for (int corner = 0; corner < 4; ++corner) {
-    const int k = i + corner % 2, l = j + corner / 2;
-    points[corner] = grid_.GetCorner(k, l).point;
-    normals[corner] = NormalOfCorner(k, l, walker);
-  }
-  return BoxAround(points, normals);
 }
 
 // Within a patch, or right beside it. Hits from `first` on are known.
@@ -242,7 +241,7 @@ bool Patches::IsSeenFromSide(const Vec& d, double tolerance) const {
   Walker walker(*this);
   for (int j = 0; j < height_; ++j)
     for (int i = 0; i < width_; ++i)
-      if (std::abs(NormalOfCorner(i, j, walker) * d) >= steepest) return false;
+      if (std::abs(NormalOfCorner(grid_.GetCorner(i, j), i, j, walker) * d) >= steepest) return false;
   return true;
 }
 
@@ -273,7 +272,8 @@ class Patches::Tracer {
 
   void Trace() {
     for (int j = 0; j < height_; ++j)
-      for (int i = 0; i < width_; ++i) towards_.push_back(grid_.NormalOfCorner(i, j, walker_) * direction_);
+      for (int i = 0; i < width_; ++i)
+        towards_.push_back(grid_.NormalOfCorner(grid_.grid_.GetCorner(i, j), i, j, walker_) * direction_);
     LookWithinSides();
     FindCrossings();
     LinkCrossings();

@@ -38,10 +38,9 @@ class Patches : public FreeForm {
   void FindSides(CornerList& corners);
   static void UnitePole(Side& side, std::vector<Vec>& normals);
   void IndexPatches(const CornerList& corners);
-  static Box BoxAround(const Vec points[4], const Vec normals[4]);
-  Box FindBox(int i, int j, Walker& walker) const;
+  static Box BoxAround(const Vec* points, const Vec* normals, int width);
   Vec NormalOf(const PatchGrid::Corner& corner, int i, int j, Walker& walker) const;
-  Vec NormalOfCorner(int i, int j, Walker& walker) const;
+  Vec NormalOfCorner(const PatchGrid::Corner& corner, int i, int j, Walker& walker) const;
   void FindHit(int i, int j, const Vec& origin, const Vec& direction, Walker& walker, std::size_t first,
                std::vector<Hit>& hits) const;
 
@@ -49,7 +48,9 @@ class Patches : public FreeForm {
   PatchGrid grid_;
   int width_, height_;       // of the grid, in corners
   std::vector<Side> sides_;  // least and greatest u, least and greatest v
-  int tile_ = 1;             // so many patches in each direction stand together in the index
+  // So many patches in each direction stand together in the index.
+  static constexpr int kTile = 4;
+  int tile_ = 1;
 };
 
 }  // namespace vek::hlr
