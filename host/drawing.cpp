@@ -35,6 +35,13 @@ static bool Update(DrawnView& view) {
   return view.Get<VekIDftGenViewUpdate>()->UpdateView(1) == S_OK;
 }
 
+// Breaks and raster views are drawn for one scale: that of the sheet is known late.
+static bool IsToBeComputed(const DrawnView& view) {
+  bool isUpToDate = false;
+  if (view.isComputed) view.Get<VekIDftGenViewUpdate>()->IsViewUpToDate(&isUpToDate);
+  return !isUpToDate;
+}
+
 bool Drawing::Make(const DrawingWork& work) {
   const vek::hlr::KeptShapes shapes;  // all views show the same bodies
   looks_ = work.looks;
@@ -50,7 +57,7 @@ bool Drawing::Make(const DrawingWork& work) {
   }
   bool complete = true;
   for (DrawnView& view : views_)
-    if (!view.isComputed) complete &= Update(view);
+    if (IsToBeComputed(view)) complete &= Update(view);
   for (const DrawnView& view : views_) TurnCenterMarks(view.view);
   if (work.hasDimensions) AddDimensions();
   for (const DrawnView& view : views_) {
@@ -391,9 +398,7 @@ void Drawing::AddDimensions() {
     view.surroundings.push_back({view.extent, GetRoomOfDimensions(view, GetOutline(view, scale))});
   LayOutWithDimensions();
   for (DrawnView& view : views_) {
-    bool isUpToDate = true;  // breaks and raster views are drawn for one scale
-    view.Get<VekIDftGenViewUpdate>()->IsViewUpToDate(&isUpToDate);
-    if (!isUpToDate) Update(view);
+    if (IsToBeComputed(view)) Update(view);
     VekLayOutDimensions(VekIView_var(view.view));
   }
 }

@@ -98,6 +98,7 @@ TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
       {"--hidden", "--breakout", "0,0,40,25", "--break", "60,70", "--dimensions"},
       {"--raster", "--hidden", "--section", "0,30,100,30", "--shaded"},
       {InProject("examples/assembly.step"), "--section", "0,30,100,30", "--whole", "Bolt"},
+      {InProject("examples/shaft.step"), "--raster"},
       {InProject("examples/assembly.step"), "--only", "Bracket", "--only", "Bolt"}};
   for (const std::vector<std::string>& arguments : sheets) {
     SCOPED_TRACE(arguments.back());
