@@ -40,6 +40,12 @@ class Walk {
     return !*at_;
   }
 
+  bool Pass(char letter) {
+    SkipBlanks();
+    if (*at_ != letter) return false;
+    ++at_;
+    return true;
+  }
   bool Pass(std::string_view word) {
     SkipBlanks();
     if (std::strncmp(at_, word.data(), word.size()) != 0) return false;
@@ -48,16 +54,16 @@ class Walk {
   }
 
   // NAME(…); in the header
-  bool PassHeaderRecord() { return PassPart({}) && Pass(";"); }
+  bool PassHeaderRecord() { return PassPart({}) && Pass(';'); }
   // #1 = NAME(…); or #1 = (NAME(…) NAME(…));
   bool PassRecord() {
     SkipBlanks();
     Value id{at_, at_, Interface_ParamIdent};
-    if (*at_ != '#' || !PassValue(id) || !Pass("=")) return false;
-    if (!Pass("(")) return PassPart(id) && Pass(";");
-    for (; !Pass(")"); id = {})
+    if (*at_ != '#' || !PassValue(id) || !Pass('=')) return false;
+    if (!Pass('(')) return PassPart(id) && Pass(';');
+    for (; !Pass(')'); id = {})
       if (!PassPart(id)) return false;
-    return !id.start && Pass(";");
+    return !id.start && Pass(';');
   }
 
  private:
@@ -74,7 +80,7 @@ class Walk {
   bool PassPart(const Value& id) {
     SkipBlanks();
     const Value name = PassName();
-    if (name.start == name.end || !Pass("(")) return false;
+    if (name.start == name.end || !Pass('(')) return false;
     visitor_.OpenPart(id, name);
     return PassList(0);
   }
@@ -88,11 +94,11 @@ class Walk {
   bool PassList(int depth) {
     constexpr int kDeepest = 50;
     if (depth > kDeepest) return false;
-    if (!Pass(")")) {
+    if (!Pass(')')) {
       do {
         if (!PassItem(depth)) return false;
-      } while (Pass(","));
-      if (!Pass(")")) return false;
+      } while (Pass(','));
+      if (!Pass(')')) return false;
     }
     visitor_.Close();
     return true;
@@ -104,7 +110,7 @@ class Walk {
     Value value{at_, at_, Interface_ParamMisc};
     if (*at_ == '(' || IsLetter(*at_)) {
       const Value name = PassName();
-      if (!Pass("(")) return false;
+      if (!Pass('(')) return false;
       visitor_.OpenList(name);
       return PassList(depth + 1);
     }
