@@ -6,6 +6,7 @@
 #include "platform/annotation/texts.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/view_programming.h"
@@ -22,18 +23,18 @@ VekHandle<Interface> Generated(const VekIDftView_var& view) {
   return found;
 }
 
-void Draw(VekDocument* model, const VekISheet_var& sheet) {
+void Draw(VekDocument* model, const VekIDftGenViewFactory_var& sheet) {
   VekIDftLinkableObject_var link;  // views take links to the model, not the model itself
   VekDfsLinksToolbox::BuildDftLink(VekProductServices::GetRoot(model), link.Receive());
   const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
   sources->Add(0, link);
-  const VekIDftGenViewFactory_var factory = sheet;
+  const VekDftGenViewProperties_var axes = new VekDftGenViewProperties;  // views have none without being told
+  axes->SetAxisLineExtractionMode(true);
   VekIDftView_var front, cut;
   const VekMathPlane plane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));  // right, up
-  factory->CreateFrontView(120, 180, plane, sources, front.Receive(), "", 1, nullptr, 0);
+  sheet->CreateFrontView(120, 180, plane, sources, front.Receive(), "", 1, axes, 0);
   const VekListVal<VekMathPoint2D> line = {{70, -20}, {70, 50}};  // in the front view; seen along X
-  factory->CreateSectionView(300, 180, 0, line, {1, 0, 0}, front, cut.Receive(), "", 1, nullptr, 0);
-
+  sheet->CreateSectionView(300, 180, 0, line, {1, 0, 0}, front, cut.Receive(), "", 1, axes, 0);
   // Every edge knows what it comes from. This one gets a colour and a note, which stay with it.
   const VekIDrawItem_var edge = Generated<VekIHlrView>(front)->GetDrawItemList()[1];  // lists count from 1
   VekVisPropertiesValues red;
@@ -72,8 +73,7 @@ int main(int count, char** arguments) try {
   const VekISheet_var sheet = VekGetDrawing(drawing)->GetSheets()[1];
   isNew ? Draw(model, sheet) : MoveAndUpdate(model, sheet);
   if (isNew) Save(model, drawing);
-  const char* file = isNew ? "first.svg" : "second.svg";
-  std::printf("%s", VekPrintSheet(sheet, file).ConvertToChar());
+  std::printf("%s", VekPrintSheet(sheet, isNew ? "first.svg" : "second.svg").ConvertToChar());
 } catch (const VekErrorPtr<VekError>& error) {  // no std::exception
   return std::puts(error->GetNLSMessage().ConvertToChar()), 1;
 }

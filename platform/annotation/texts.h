@@ -165,7 +165,7 @@ struct VekDrwTextFactory {
   static void SendEvent(VekIDrwText* text, int event);
 };
 
-// Both are answered by every view.
+// Both are answered by every view. `symbol` is a VekArrowSymbol (platform/visualisation/representations.h).
 class VekIDrwAnnotationFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwAnnotationFactory)
   virtual VekIDrwText_var CreateText(double x, double y, const VekUnicodeString& text) = 0;

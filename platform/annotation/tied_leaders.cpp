@@ -5,6 +5,7 @@
 #include "platform/annotation/measured_edges.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/broken_view.h"
+#include "platform/drafting/elements.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/sketch/curves.h"
@@ -60,6 +61,8 @@ static void Keep(const VekIDrwLeader_var& leader, const VekMeasure& edge, const 
 }
 
 HRESULT TieLeader(const VekIView_var& view, const VekISpecObject_var& leader, const VekIDrawItem_var& edge) {
+  const VekIDrwEltInView_var place = edge;
+  if (place && place->GetView() != view) return E_INVALIDARG;
   const std::optional<VekMeasure> measure = VekMeasureCurve(edge, VekMeasureKind::kExtent);
   if (!measure) return E_FAIL;
   UntieLeader(leader);

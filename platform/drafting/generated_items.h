@@ -94,7 +94,7 @@ class VekIDrawItem : public virtual VekBaseUnknown {
                                 const VekVertex_var& vertex) = 0;
 
   // ---- Content and state
-  virtual void SetShowMode(const char& mode) = 0;  // VekDrwShowMode
+  virtual void SetShowMode(const char& mode) = 0;  // VekDrwShowMode, until the next update
   virtual void SetDittosStack(VekRawCollint* stack) = 0;
   virtual void SetSectionData(const VekISpecObject_var& sectionData) = 0;
   virtual void SetGeom(VekCurve* curve) = 0;
@@ -168,7 +168,7 @@ class VekIDftGenGeom : public virtual VekBaseUnknown {
   virtual HRESULT GetBody(VekBody** body, unsigned char load) = 0;
   virtual HRESULT GetLinkedObject(VekBaseUnknown** object) = 0;
   virtual HRESULT GetFeature(const IID& iid, void** feature, unsigned char load) = 0;
-  // 0 cut, 1 visible, 2 removed, 3 hidden.
+  // By VekDrwShowMode: 0 hidden, 1 visible, 2 unmarked, 3 hidden by a client, or not drawn.
   virtual HRESULT GetKind(int* kind) = 0;
   virtual HRESULT SetKind(int kind) = 0;
   // A new transformation.

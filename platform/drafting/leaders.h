@@ -14,8 +14,8 @@ class VekIDrwLeader : public virtual VekBaseUnknown {
   virtual HRESULT SetHeadType(int type) = 0;
   // 0 also when the last update of the view did not find the edge any more.
   virtual int IsAnchored() = 0;
-  // The tip belongs to the element from now on. On an edge that was generated from the model it comes to lie
-  // at the nearest place, and text and leader go with that edge through every update.
+  // The tip belongs to the element from now on. On a generated edge, which has to be one of the same view, it
+  // goes to the nearest place, and text and leader go with that edge through every update.
   virtual HRESULT AttachToSingleCurve(VekBaseUnknown* element) = 0;
   virtual HRESULT AttachTo(VekBaseUnknown* element) = 0;
   virtual void CompleteLink() = 0;

@@ -1,4 +1,13 @@
 // Generative views for client applications: they are made, updated and locked here.
+//
+// What else is done with views and their edges:
+// - Delete: `VekDibProtectedServices::DeleteSpecAndConnection` (platform/features/services.h).
+// - Hide edges: `VekDftVisPropertiesToolbox::SetShowMode`. Colour them: `VekIVisProperties`. Both stand in
+//   platform/visualisation/properties.h.
+// - Cut a view loose from the model: `VekIDftView::GetGenView` asks it for VekIIsolate.
+// - Copy: `VekISpecObject::GetFeatContainer` of the view answers VekICutAndPastable, and so does that of the
+//   sheet where it is to go. `Extract` from the one, `Paste` into the other, with the format "VekDrwCont"
+//   (platform/runtime/object_services.h).
 #pragma once
 
 #include "platform/math/basics.h"
@@ -25,7 +34,9 @@ VEK_HANDLES(VekOmbObjectInContext);
 // - Points lie in the reference view. Coordinates in a view count from the origin of the model or, with axis
 //   system, from that of its plane. What is drawn has single precision: of a model far from its own origin it
 //   wants one nearby.
-// - `style` is the name of the new view's style, empty for none; `properties` may be null.
+// - `style` is the name of the new view's style, empty for none.
+// - `properties` (generation_context.h) tell what the view shows. They may be null: without them, and without
+//   style, there are neither axis lines nor center lines.
 // - Without `updateNow` the view is empty until somebody updates it.
 // - The mask tells what the new view takes over from its reference view: 1 style, 2 graphic changes, 4
 //   settings, 8 breaks, 16 breakouts, 32 3D box.
@@ -46,6 +57,7 @@ class VekIDftGenViewFactory : public virtual VekBaseUnknown {
                                                  VekIDftView** view, const VekUnicodeString& style,
                                                  unsigned char updateNow,
                                                  VekDftGenViewProperties* properties) = 0;
+  // What one sees from another side of the reference view, from VekDrwLeftView to VekDrwRearView.
   virtual HRESULT CreateUnfoldedViewFromReference(double x, double y, int kind, VekIDftView* reference,
                                                   VekIDftView** view, const VekUnicodeString& style,
                                                   unsigned char updateNow,
@@ -54,7 +66,7 @@ class VekIDftGenViewFactory : public virtual VekBaseUnknown {
                                    VekIUnknownListImpl* sources, VekIDftView** view,
                                    const VekUnicodeString& style, unsigned char updateNow,
                                    VekDftGenViewProperties* properties) = 0;
-  // `calloutCenter` may be null.
+  // With arrows and a letter, at `calloutCenter` on the sheet; null puts them halfway between the views.
   virtual HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction,
                                        VekIDftView* reference, VekIDftView** view,
                                        const VekUnicodeString& style, unsigned char updateNow,
@@ -211,8 +223,9 @@ VEK_HANDLES(VekIDftGenViewModification);
 // ---- Updates ----
 
 // Mode 2 computes a simplified view, 1 starts the graphic properties anew where the view was not up to date,
-// 0 only updates. Both answer 0, or 1 when the view may not be updated. What could not be shown is told by
-// `VekIHlrView::GetPossibleGenerationErrors`: a view that misses its model is empty, and answers 0 too.
+// 0 only updates. Both answer 0, or 1 when the view stays as it is: it is locked or isolated, or its model
+// was closed, or never saved. What could not be shown is told by `VekIHlrView::GetPossibleGenerationErrors`:
+// a view that misses parts of its model answers 0 too.
 class VekIDftGenViewUpdate : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewUpdate)
   virtual int RunUpdate(int mode) = 0;

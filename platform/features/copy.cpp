@@ -249,13 +249,21 @@ int ObjectCCP_SPEC::Extract(Objects& extracted, const Objects& objects, VekForma
   return extracted.Size() > 0;
 }
 
+// Elsewhere copies would belong to nobody, and stay in this container unseen.
+static bool LeadsInto(const VekPathElement_var& path, const VekIContainer_var& container) {
+  const VekISpecObject_var leaf = path ? path->InitToLeafElement() : nullptr;
+  return path && (!leaf || leaf->GetFeatContainer() == container);
+}
+
 int ObjectCCP_SPEC::Paste(const Objects& extracted, const Objects* targetPaths, VekFormat* format,
                           Objects& pasted) {
   VekILinkableObject_var here = GetImpl(0);
   VekFeatureStorage* storage = here ? VekFeatureStorage::Of(here->GetContainer()) : nullptr;
   if (!storage) return 0;
+  const bool hasTarget = targetPaths && targetPaths->Size();
+  VekPathElement_var target = hasTarget ? (*targetPaths)[1] : VekBaseUnknown_var();
+  if (hasTarget && !LeadsInto(target, here->GetContainer())) return 0;
   VekPasteSource scope(VekDocument::FindOpen(TheClipboard().sourceDocument));
-  VekPathElement_var target = targetPaths && targetPaths->Size() ? (*targetPaths)[1] : VekBaseUnknown_var();
   CheckPaste(extracted, target ? target->InitToLeafElement() : nullptr);
   VekBaseUnknown_Associations copies;
   AllCopied created = CreateCopies(extracted, *storage, format, copies);

@@ -42,7 +42,7 @@ class VekProductServices {
 
 // Reads a STEP file: its products with their parts, names, colours and placements. What was left out or
 // mended is told in `remarks`, one sentence each. Throws a VekError that says what is wrong with the file
-// when no solid is to be had from it.
+// when no solid is to be had from it. Hold the document as long as views show it.
 //
 // Each part is a document of its own, and a saved product or drawing only names those that were saved before:
 // save the parts, then the product, then the drawings. The containers of the product's document list the

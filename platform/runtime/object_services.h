@@ -56,8 +56,8 @@ class VekICutAndPastable : public virtual VekBaseUnknown {
   virtual int BoundaryExtract(Objects& objects, Objects* more, VekFormat* format) = 0;
   virtual int Extract(Objects& extracted, const Objects& objects, VekFormat* format) = 0;
   virtual void ListPasteFormats(VekListPtrVekFormat& formats) = 0;
-  // Copies the extracted objects, with their components and links. `pasted` receives one path element an
-  // object.
+  // Copies the extracted objects, with their components and links, to where the first target path leads: into
+  // this container. Paths are VekPathElement; `pasted` receives one an object.
   virtual int Paste(const Objects& extracted, const Objects* targetPaths, VekFormat* format,
                     Objects& pasted) = 0;
   // Copies this object and associates it with its copy, or with null when it is not to be copied.

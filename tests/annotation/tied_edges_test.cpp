@@ -100,6 +100,7 @@ TEST_F(TiedEdges, MayBeRound) {
   const VekIDrawItem_var boss = FindEdge(top, 104, 50);
   ASSERT_TRUE(boss);
   const VekIDrwText_var text = Write(top, 150, 50, boss);
+  EXPECT_EQ(LeaderOf(text)->AttachTo(FindEdge(front, 33, -1)), E_INVALIDARG) << "that is in another view";
   EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo({104, 50}), 0, 1e-4);
   VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(25, 23, 12)));
   Get<VekIDftGenViewUpdate>(top)->UpdateView(0);

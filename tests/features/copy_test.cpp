@@ -104,7 +104,9 @@ TEST_F(Copy, GoesThroughTheClipboardToItsTarget) {
   VekDibProtectedServices::DeleteSpecAndConnection(view);  // the clipboard has its own
 
   VekISpecObject_var makeUp = other.Make("ViewMakeUp");
-  VekListValVekBaseUnknown_var paths = {VekBaseUnknown_var(new VekPathElement(makeUp))};
+  VekListValVekBaseUnknown_var paths = {VekBaseUnknown_var(new VekPathElement(makeUp))}, noPath = {makeUp};
+  EXPECT_EQ(source->Paste(extracted, &paths, VekFormat::Find("VekDrwCont"), pasted), 0) << "not its target";
+  EXPECT_EQ(target->Paste(extracted, &noPath, VekFormat::Find("VekDrwCont"), pasted), 0);
   EXPECT_EQ(target->Paste(extracted, &paths, VekFormat::Find("VekDrwCont"), pasted), 1);
   ASSERT_EQ(pasted.Size(), 1);
   VekISpecObject_var copy = VekPathElement_var(pasted[1])->InitToLeafElement();

@@ -168,7 +168,7 @@ TEST(ReadStep, FreeFormBody) {
 }
 
 TEST(ReadStep, BadFilesSayWhatIsWrong) {
-  EXPECT_THAT(ReadError("/nowhere/model.step"), StartsWith("/nowhere/model.step does not exist."));
+  EXPECT_THAT(ReadError("/nowhere/model.step"), StartsWith("\"/nowhere/model.step\" does not exist."));
   EXPECT_THAT(ReadError(testing::TempDir()), HasSubstr("cannot be opened."));
 
   const std::string assembly = ReadText(kExamples + "assembly.step");
