@@ -76,6 +76,10 @@ HRESULT VekPatternVisu::GetNamedHatching(double& angle, double& length, int& lin
   return S_OK;
 }
 
+void VekPatternVisu::Paint(unsigned color) {
+  for (Values& values : values_) values.color = color;
+}
+
 void VekHatchingPattern::InitHatch(int hatches) {
   constexpr int kMostHatches = 1000;  // the number comes from scripts and files
   values_.assign(std::clamp(hatches, 0, kMostHatches), {});

@@ -51,6 +51,8 @@ class VekPatternVisu {
   void SetNamedHatching(double angle, double length, int lineType, int thickness, unsigned color);
   HRESULT GetNamedHatching(double& angle, double& length, int& lineType, int& thickness,
                            unsigned& color) const;
+  // All that it draws gets this color.
+  void Paint(unsigned color);
 
  protected:
   // One family of lines, or what stands for it in the other kinds.

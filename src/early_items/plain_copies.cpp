@@ -126,11 +126,11 @@ VekListValVekBaseUnknown_var CopyVisPropertiesForGenShape(const VekBaseUnknown_v
   const VekIDrawShape_var shape = original;
   const VekIDrwDressUpFactory_var factory = target;
   const VekIDrwEltInView_var inView = original;
-  const VekIDrwPattern_var pattern = shape ? shape->GetPattern() : VekIDrwPattern_var();
-  const std::unique_ptr<VekPatternVisu> description(pattern ? pattern->GetDescription() : nullptr);
+  const VekIView_var view = inView ? inView->GetView() : VekIView_var();
+  const std::unique_ptr<VekPatternVisu> description = DescribeFilling(shape, view);
   if (!factory || !description) return {};
 
-  const AreaOutline outline(*shape, inView ? inView->GetView() : VekIView_var());
+  const AreaOutline outline(*shape, view);
   const double* xy = outline.xy;
   VekIDrwAreaFill_var area;
   for (const int count : outline.counts) {

@@ -1,8 +1,43 @@
 #include "visualisation/area_outline.h"
 
 #include <algorithm>
+#include <optional>
 
+#include "interfaces/view_feature.h"
+#include "platform/drafting/patterns.h"
+#include "platform/styles/pattern_descriptions.h"
+#include "visualisation/item_properties.h"
 #include "visualisation/marked_break.h"
+
+// ---- Filling ----
+
+static std::optional<unsigned> FindOwnColor(const VekBaseUnknown_var& area, const VekIView_var& view) {
+  VekIHlrViewLists_var feature;
+  int mode = 0;
+  if (!view || FAILED(VekIDftView_var(view)->GetGenView(VekIHlrViewLists::ClassId(), feature.ReceiveAny())))
+    return std::nullopt;
+  feature->GetGenShapeOVPmode(mode);
+  const VekHandle<VekEarlyGenShapeExtIVisProperties> properties = area;
+  if (!properties || mode <= 0) return std::nullopt;
+  VekVisPropertiesValues values;
+  unsigned red, green, blue;
+  properties->SetExtendedTypeAllowed(true);
+  const HRESULT rc = properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomLines);
+  properties->SetExtendedTypeAllowed(false);
+  if (rc != S_OK || FAILED(values.GetColor(red, green, blue))) return std::nullopt;
+  auto byte = [](unsigned component) { return component > 255 ? 0 : component; };
+  return byte(red) << 24 | byte(green) << 16 | byte(blue) << 8;
+}
+
+std::unique_ptr<VekPatternVisu> DescribeFilling(const VekIDrawShape_var& area, const VekIView_var& view) {
+  const VekIDrwPattern_var pattern = area ? area->GetPattern() : VekIDrwPattern_var();
+  std::unique_ptr<VekPatternVisu> filling(pattern ? pattern->GetDescription() : nullptr);
+  if (!filling) return nullptr;
+  if (const auto color = FindOwnColor(area, view)) filling->Paint(*color);
+  return filling;
+}
+
+// ---- Outline ----
 
 AreaOutline::AreaOutline(VekIDrawShape& shape, const VekIView_var& view) {
   int loops = 0;

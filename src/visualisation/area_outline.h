@@ -1,12 +1,19 @@
-// The loops of a generated area as they are drawn: a side on the straight line between the ends of a break
-// line follows its zig-zags.
+// Generated areas as they are drawn.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/views.h"
 
+class VekPatternVisu;
+
+// What fills the area: its pattern, in the color that the user gave the area where the view lets areas have
+// one. Null without a pattern.
+std::unique_ptr<VekPatternVisu> DescribeFilling(const VekIDrawShape_var& area, const VekIView_var& view);
+
+// Its loops: a side on the straight line between the ends of a break line follows its zig-zags.
 struct AreaOutline {
   AreaOutline(VekIDrawShape& shape, const VekIView_var& view);
   AreaOutline(const AreaOutline&) = delete;

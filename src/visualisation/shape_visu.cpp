@@ -1,9 +1,7 @@
 // The representations of generated areas: their contours, filled with the pattern of the 3D object that was
 // cut.
 #include <numeric>
-#include <optional>
 
-#include "interfaces/view_feature.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
@@ -14,7 +12,6 @@
 #include "platform/styles/pattern_descriptions.h"
 #include "platform/visualisation/objects.h"
 #include "visualisation/area_outline.h"
-#include "visualisation/item_properties.h"
 
 // Under these names hosts know what fills an area.
 #define PLENDOR_PATTERN_REP(Class, Base) \
@@ -55,7 +52,6 @@ class Filling {
  public:
   Filling(VekIDrawShape& shape, const VekIView_var& view)
       : view_(view), presentation_(view), outline_(shape, view) {}
-  void SetColor(unsigned color) { ownColor_ = color; }
   void SetAlignment(int alignment) { alignment_ = alignment; }
 
   VekRep* Hatch(const VekHatchingPattern& pattern) const {
@@ -140,9 +136,8 @@ class Filling {
  private:
   int Loops() const { return static_cast<int>(outline_.counts.size()); }
   VekGraphicAttributeSet AttributesOf(unsigned color) const {
-    const unsigned packed = ownColor_.value_or(color);
     VekGraphicAttributeSet attributes;
-    attributes.SetColor(packed >> 24, packed >> 16 & 255, packed >> 8 & 255);
+    attributes.SetColor(color >> 24, color >> 16 & 255, color >> 8 & 255);
     VekDibVisuToolbox::SetVisualPriority(attributes, kAreaPriority);
     return attributes;
   }
@@ -156,7 +151,6 @@ class Filling {
   VekIView_var view_;
   Presentation presentation_;
   AreaOutline outline_;
-  std::optional<unsigned> ownColor_;
   int alignment_ = 0;  // a setting of the user
 };
 
@@ -168,7 +162,6 @@ class VekDrawShapeVisu : public VekExtIVisu {
   VekRep* BuildRep() override;
 
  private:
-  std::optional<unsigned> FindColor(const VekIView_var& view);
   int FindAlignment();
 };
 VEK_EXTENSION(VekDrawShapeVisu, VekDataExtension, "VekEarlyGenShape")
@@ -177,39 +170,18 @@ VEK_ANSWERS(VekDrawShapeVisu, VekI2DGeoVisu)
 VekRep* VekDrawShapeVisu::BuildRep() {
   VekIDrawShape_var shape = GetImpl(0);
   VekIDrwEltInView_var inView = GetImpl(0);
-  const VekIDrwPattern_var pattern = shape ? shape->GetPattern() : VekIDrwPattern_var();
-  const std::unique_ptr<VekPatternVisu> description(pattern ? pattern->GetDescription() : nullptr);
+  const VekIView_var view = inView ? inView->GetView() : VekIView_var();
+  const std::unique_ptr<VekPatternVisu> description = DescribeFilling(shape, view);
   if (!description) return Vek2DBagRep::CreateRep();
 
-  const VekIView_var view = inView ? inView->GetView() : VekIView_var();
   Filling filling(*shape, view);
-  if (const auto color = FindColor(view)) filling.SetColor(*color);
   filling.SetAlignment(FindAlignment());
   if (auto* hatching = dynamic_cast<VekHatchingPattern*>(description.get())) return filling.Hatch(*hatching);
   if (auto* dotting = dynamic_cast<VekDottingPattern*>(description.get())) return filling.Dot(*dotting);
   if (auto* coloring = dynamic_cast<VekColoringPattern*>(description.get())) return filling.Color(*coloring);
-  if (description->GetKind() == VekImagePattern) return filling.FillWithImage(*shape, pattern);
+  if (description->GetKind() == VekImagePattern) return filling.FillWithImage(*shape, shape->GetPattern());
   if (description->GetKind() == VekNamedHatching) return filling.HatchByName(*description);
   return filling.Leave();
-}
-
-// The one that the user gave the area, in views that let areas have one.
-std::optional<unsigned> VekDrawShapeVisu::FindColor(const VekIView_var& view) {
-  VekIHlrViewLists_var feature;
-  int mode = 0;
-  if (!view || FAILED(VekIDftView_var(view)->GetGenView(VekIHlrViewLists::ClassId(), feature.ReceiveAny())))
-    return std::nullopt;
-  feature->GetGenShapeOVPmode(mode);
-  VekHandle<VekEarlyGenShapeExtIVisProperties> properties = GetImpl(0);
-  if (!properties || mode <= 0) return std::nullopt;
-  VekVisPropertiesValues values;
-  unsigned red, green, blue;
-  properties->SetExtendedTypeAllowed(true);
-  const HRESULT rc = properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomLines);
-  properties->SetExtendedTypeAllowed(false);
-  if (rc != S_OK || FAILED(values.GetColor(red, green, blue))) return std::nullopt;
-  auto byte = [](unsigned component) { return component > 255 ? 0 : component; };
-  return byte(red) << 24 | byte(green) << 16 | byte(blue) << 8;
 }
 
 int VekDrawShapeVisu::FindAlignment() {

@@ -5,6 +5,7 @@
 #include "platform/annotation/texts.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
+#include "platform/runtime/object_services.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/representations.h"
 #include "tests/support/front_view.h"
@@ -92,6 +93,27 @@ TEST_F(TiedEdges, AreMissedWhileTheyAreGone) {
     PutBolt({way, 0, 0});
     EXPECT_EQ(LeaderOf(text)->IsAnchored(), !isGone);
     EXPECT_NEAR(TipOf(LeaderOf(text)).GetX(), tip.GetX() + (isGone ? 0 : way), 1e-4);
+  }
+}
+
+// The edge itself became a plain line there.
+TEST_F(TiedEdges, KeepTheirPlaceInIsolatedViews) {
+  const VekIDrawItem_var edge = FindEdge(front, 33, -1);
+  const VekIDrwText_var text = Write(front, 40, -20, edge);
+  VekIDrwDimDimension_var length;
+  VekDimensionDefinition definition(VekDimLength);
+  definition.SetDimElement(0, edge, {});
+  ASSERT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, length), S_OK);
+  const VekMathPoint2D tip = TipOf(LeaderOf(text));
+  const VekRawColldouble measured = VekFields(length).GetDoubles("Points");
+  EXPECT_EQ(Get<VekIIsolate>(front)->Isolate(), S_OK);
+  for (const double way : {0, 7}) {
+    PutBolt({way, 0, 0});
+    VekISpecObject_var(text)->Update();
+    VekISpecObject_var(length)->Update();
+    EXPECT_TRUE(LeaderOf(text)->IsAnchored());
+    EXPECT_EQ(TipOf(LeaderOf(text)).DistanceTo(tip), 0);
+    EXPECT_EQ(VekFields(length).GetDoubles("Points")[1], measured[1]);
   }
 }
 

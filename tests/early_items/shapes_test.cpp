@@ -5,11 +5,13 @@
 #include <fstream>
 #include <functional>
 #include <map>
+#include <memory>
 #include <set>
 
 #include "platform/dialogs/application.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/patterns.h"
+#include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"
@@ -25,6 +27,7 @@
 #include "tests/support/materials.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
+#include "visualisation/item_properties.h"
 
 namespace {
 
@@ -377,6 +380,33 @@ TEST(Shapes, BecomePlainAreaFills) {
   ASSERT_TRUE(pattern);
   EXPECT_EQ(pattern->GetAngle(), 45);
   EXPECT_EQ(ShapesOf(view).Size(), areas - 1);
+}
+
+// Old drawings let areas have one, whatever their pattern's.
+TEST(Shapes, TakeTheirOwnColorAlong) {
+  const CutAssembly drawn;
+  const VekIView_var view = drawn.AddCutView("View");
+  VekFields(GenerationOf(view)).SetInteger("DrwGenShapeOVPK2Mode", 1);
+  const VekIDrawShape_var colored = FirstOf(view, "Base plate.1"), plain = FirstOf(view, "Bolt.1");
+  const VekHandle<VekEarlyGenShapeExtIVisProperties> properties = colored;
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  properties->SetExtendedTypeAllowed(true);
+  ASSERT_EQ(properties->SetPropertiesAtt(red, VekPropertyColor, VekGeomLines), S_OK);
+  properties->SetExtendedTypeAllowed(false);
+  for (const auto& [area, expected] : {std::pair(colored, 0xFF0000u), std::pair(plain, 0u)}) {
+    VekListValVekBaseUnknown_var created;
+    ASSERT_EQ(VekIIsolate_var(area)->Isolate(&created), S_OK);
+    const VekIDrwPattern_var pattern = VekIDrwAreaFill_var(created[1])->GetPattern();
+    const std::unique_ptr<VekPatternVisu> filling(pattern->GetDescription());
+    double offset, angle, pitch;
+    int lineType, thickness;
+    unsigned color = 1;
+    ASSERT_EQ(dynamic_cast<VekHatchingPattern&>(*filling).GetHatch(0, offset, angle, pitch, lineType,
+                                                                   thickness, color),
+              S_OK);
+    EXPECT_EQ(color >> 8, expected);
+  }
 }
 
 namespace {
