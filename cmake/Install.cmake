@@ -6,7 +6,8 @@
 # those that need other libraries, nor those that include one of these.
 function(list_open_headers result root)
   file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.h)
-  list(FILTER headers EXCLUDE REGEX /python/)  # a library of its own, for scripts of the program
+  file(GLOB scripting ${CMAKE_CURRENT_SOURCE_DIR}/python/*.h)  # a library of its own, for scripts of the program
+  list(REMOVE_ITEM headers ${scripting})
   set(closed "^// .*Inside this service|^#include <(pybind11/|.*[.]hxx>)")
   set(count -1)
   while(NOT count EQUAL 0)
