@@ -60,7 +60,8 @@ VEK_FEATURE_TYPES(dress_up,
                                   {.name = kHollow, .kind = VekBooleanAttribute, .value = false},
                                   {.name = kReplacedItems, .kind = VekFeatureAttribute, .list = true}}},
                   {.name = "HlrViewFeat",
-                   .attributes = {{.name = kBreakEdges, .kind = VekComponentAttribute, .list = true}}})
+                   .attributes = {{.name = kBreakEdges, .kind = VekComponentAttribute, .list = true},
+                                  {.name = kMarksOutOfSight, .kind = VekComponentAttribute, .list = true}}})
 
 // ---- What all of them share ----
 

@@ -46,6 +46,8 @@ inline constexpr char kSide[] = "SideIndex";
 inline constexpr char kHollow[] = "Hollow";
 inline constexpr char kReplacedItems[] = "ReplacedItems";
 inline constexpr char kBreakEdges[] = "BreakEdges";  // of the generative-view feature
+// There, too: what the user changed, and the view doesn't show at present.
+inline constexpr char kMarksOutOfSight[] = "MarksOutOfSight";
 
 // Any linkable object; null empties the link.
 void StoreLink(VekBaseUnknown* feature, const char* attribute, VekBaseUnknown* object);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dressup/axis_segments.h"
+#include "dressup/marks_out_of_sight.h"
 #include "dressup/record_folder.h"
 #include "interfaces/generated_view.h"
 #include "links/generation_context.h"
@@ -98,10 +99,10 @@ VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view, const
   if (isRaster && SUCCEEDED(generated_->GetHRVStabilizerList(list.Receive())) && list)
     list->Count(&stabilizers);
   if (isRaster ? stabilizers != 0 : generated_->GetDrawItemList().Size() != 0) return;
-  const auto removeAll = [](const auto& elements) {
+  const auto removeAll = [this](const auto& elements) {
     for (const auto& element : elements)
       if (MayBeRemoved(element) && !VekDrwAxlCtrlThdServices::WaitsForItsFile(element))
-        RemoveElement(element);
+        DismissMark(view_, element);
   };
   removeAll(ListElements<VekIDrwCenterLine>(container_));  // threads too
   removeAll(ListElements<VekIDrwAxisLine>(container_));
@@ -141,6 +142,7 @@ HRESULT VekDrwPartPostprocessor::UpdateDimensionStates() {
 HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstances& instances, int mode,
                                                            bool threads) {
   if (!generated_ || !container_) return E_FAIL;
+  RecallMarks(view_);
   DeleteGeneratedDressUps(mode, threads);
   parentAxes_.emplace(view_, request_);
   CollectElements(instances);
@@ -177,7 +179,7 @@ void VekDrwPartPostprocessor::CollectElements(const DocumentInstances& instances
     if (GoesOn(line))
       Add(CenterLine(line));
     else
-      RemoveElement(line);
+      DismissMark(view_, line);
   CutBy cutBy;  // what cuts all of them
   for (const auto& instance : instances)
     for (const auto& solid : instance->GetSolids())
@@ -194,7 +196,7 @@ void VekDrwPartPostprocessor::CollectElements(const DocumentInstances& instances
     if (axisLine.element && isShown)
       Add(axisLine);
     else
-      RemoveElement(element);
+      DismissMark(view_, element);
   }
 }
 
@@ -270,7 +272,7 @@ void VekDrwPartPostprocessor::RemoveUnseen(std::vector<Mark>& marks) {
     if (mark.isSeen || !mark.element || mark.isPublished || !MayBeRemoved(mark.element) ||
         VekDrwAxlCtrlThdServices::WaitsForItsFile(mark.element))
       continue;
-    RemoveElement(mark.element);
+    DismissMark(view_, mark.element);
     mark.element = nullptr;
     mark.radius = -1;
   }
@@ -313,20 +315,20 @@ void VekDrwPartPostprocessor::ReconcileThread(VekDrwThreadContext& context, Thre
     thread = Thread(element);
     thread.state = Thread::kConfirmed;
   } else if (VekDrwAxlCtrlThdServices::IsGenerated(element)) {
-    RemoveElement(element);
+    DismissMark(view_, element);
     thread.state = Thread::kRemoved;
   }
 }
 
 // Their part may have left the view: a thread that can still be built stays.
 void VekDrwPartPostprocessor::DropUnconfirmedThreads() {
-  std::erase_if(threads_, [](Thread& thread) {
+  std::erase_if(threads_, [&](Thread& thread) {
     if (thread.state != Thread::kOpen) return thread.state == Thread::kRemoved;
     if (Rebuild(thread.element)) {
       thread = Thread(thread.element);
       return false;
     }
-    RemoveElement(thread.element);
+    DismissMark(view_, thread.element);
     return true;
   });
   placesOfThreads_.Clear();

@@ -4,6 +4,7 @@
 #include "operators/callout_isolation.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/callouts.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/links.h"
@@ -137,6 +138,8 @@ HRESULT VekDrwViewIsolation::Isolate(Elements* created) {
   const VekIHlrView::Objects areas = feature->GetShapeList();
   for (int i = areas.Size(); i >= 1; --i) IsolateOne(areas[i], created);
   CleanPatternTablesAfterUpdate(feature);
+  for (const VekISpecObject_var& mark : VekFields(feature).GetFeatures(vek::dress_up::kMarksOutOfSight))
+    Delete(mark);
   if (isRaster) IsolateRasterResults(feature, created);
   if (view) {
     HandOverPictures(feature, view);

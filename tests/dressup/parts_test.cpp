@@ -6,6 +6,8 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <cmath>
+#include <functional>
 #include <numeric>
 #include <set>
 
@@ -13,6 +15,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_programming.h"
+#include "platform/features/services.h"
 #include "platform/geometry/kernel.h"
 #include "platform/sketch/sketches.h"
 #include "platform/visualisation/objects.h"
@@ -187,6 +190,80 @@ TEST(DressUpOfParts, AnUpdateKeepsElementsWithWhatTheUserChanged) {
   kept.GetColor(r, g, b);
   EXPECT_EQ(r, 255u);
   EXPECT_EQ(g, 0u);
+}
+
+// Clipped, broken or without its body a view has no such marks. They come back as the user left them.
+TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    Bracket bracket;
+    const ShownPart shown(bracket, FromAbove(), [&](const auto&, const auto& view) {
+      view->GetGenerSpec()->SetGenerationMode(mode);
+    });
+    const auto list = [&] {
+      std::multiset<std::string> marks;
+      for (const VekISpecObject_var& mark : shown.List<VekIDrwCenterLine>()) {
+        std::string text;
+        for (const char* values : {vek::dress_up::kGeometry, vek::dress_up::kOverruns})
+          for (const double value : VekFields(mark).GetDoubles(values))
+            text += std::to_string(std::lround(value * 100)) + ' ';
+        int isHidden = 0;
+        VekDftVisPropertiesToolbox::GetShowMode(mark, isHidden);
+        marks.insert(text + (isHidden ? "hidden" : ""));
+      }
+      return marks;
+    };
+    const VekListValVekISpecObject_var changed = shown.List<VekIDrwCenterLine>();
+    for (int i = 1; i <= changed.Size(); ++i)
+      if (i % 2)
+        VekIDrwCenterLine_var(changed[i])->SetExtensions(7, i, 1, 1);
+      else
+        VekDftVisPropertiesToolbox::SetShowMode(changed[i], 1);
+    const std::multiset<std::string> before = list();
+    ASSERT_EQ(before.size(), 5u);
+
+    const VekIDftGenViewModification_var change = GenerationOf(shown.view);
+    const auto setShown = [&](VekShowAttribut show) {
+      VekVisPropertiesValues values;
+      values.SetShowAttr(show);
+      VekIVisProperties_var(bracket.body)->SetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
+      shown.Update();
+    };
+    const struct {
+      const char* name;
+      std::function<void()> happens, ends;
+      std::size_t left;
+    } events[] = {{"clipped",
+                   [&] {
+                     change->ClipByCircle(0, {10, 10}, 8, true);
+                   },
+                   [&] { change->RemoveClipping(true); }, 1},
+                  {"broken",
+                   [&] {
+                     change->AddBreak({5, 0}, {20, 0}, 0, true, true);
+                   },
+                   [&] { change->RemoveBreakView(true); }, 3},
+                  {"hidden", [&] { setShown(VekHidden); }, [&] { setShown(VekShown); }, 0}};
+    for (const auto& event : events) {
+      SCOPED_TRACE(event.name);
+      for (int i = 0; i < 2; ++i) {
+        event.happens();
+        shown.Update();
+        EXPECT_EQ(list().size(), event.left);
+        event.ends();
+        EXPECT_EQ(list(), before);
+      }
+    }
+
+    // What they stood for may go meanwhile.
+    change->ClipByCircle(0, {10, 10}, 8, true);
+    VekDibProtectedServices::DeleteSpecAndConnection(bracket.holes);
+    bracket.Update();
+    change->RemoveClipping(true);
+    const VekIContainer_var container = shown.drawing.document->GetSpecContainer();
+    EXPECT_EQ(container->ListMembersHere(VekIDrwCenterLine::ClassName()).Size(),
+              shown.List<VekIDrwCenterLine>().Size());
+  }
 }
 
 TEST(DressUpOfParts, ElementsAndTheirColoursWaitForAMissingFile) {
