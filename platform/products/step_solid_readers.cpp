@@ -98,7 +98,7 @@ std::string ReadSolids(STEPCAFControl_Reader& reader, const std::vector<bool>& c
     sender.Add(record, shape);
     if (!IsSolid(entity)) return;
     for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next())
-      sender.Add(StandsTooFar(solid.Current()) ? Verdict{Verdict::kDamaged, {}} : Judge(solid.Current()));
+      sender.Add(Judge(solid.Current()));
   });
   return sender.Finish();
 }

@@ -9,6 +9,7 @@
 #include <Geom_Surface.hxx>
 #include <ShapeFix_Shape.hxx>
 #include <ShapeFix_Solid.hxx>
+#include <Standard_Failure.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -100,19 +101,25 @@ TopoDS_Shape MakeSolid(const TopoDS_Shape& shell) {
   return repair.Shape();
 }
 
-// Sews faces whose borders nearly meet. What is closed then is a solid; nothing when holes remain.
-std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
+// Sews faces whose borders nearly meet. What is closed then is a solid; open when holes remain anywhere.
+Verdict Mend(const TopoDS_Shape& shape) {
   constexpr double kWidestGap = 0.05;
   BRepBuilderAPI_Sewing sewing(kWidestGap);
   sewing.Add(shape);
   sewing.Perform();
-  std::vector<TopoDS_Shape> solids;
-  for (TopExp_Explorer shell(sewing.SewedShape(), TopAbs_SHELL); shell.More(); shell.Next())
-    if (IsClosed(shell.Current()) && IsInShape(shell.Current())) solids.push_back(MakeSolid(shell.Current()));
-  return solids;
+  const TopoDS_Shape sewn = sewing.SewedShape();
+  Verdict verdict{Verdict::kMended, {}};
+  for (TopExp_Explorer shell(sewn, TopAbs_SHELL); shell.More(); shell.Next()) {
+    if (IsClosed(shell.Current()) && IsInShape(shell.Current()))
+      verdict.solids.push_back(MakeSolid(shell.Current()));
+    else
+      verdict.state = Verdict::kOpen;
+  }
+  if (verdict.solids.empty() || TopExp_Explorer(sewn, TopAbs_FACE, TopAbs_SHELL).More())
+    verdict.state = Verdict::kOpen;
+  verdict.isFaulty = std::ranges::any_of(verdict.solids, IsFaulty);
+  return verdict;
 }
-
-}  // namespace
 
 // By any corner: one that is wrong lies apart from the others.
 bool StandsTooFar(const TopoDS_Shape& solid) {
@@ -120,17 +127,31 @@ bool StandsTooFar(const TopoDS_Shape& solid) {
   return corner.More() && IsTooFar(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
 }
 
-Verdict JudgeSurfaces(const TopoDS_Shape& shape) {
-  Verdict verdict{Verdict::kMended, Mend(shape)};
-  if (verdict.solids.empty()) verdict.state = Verdict::kOpen;
-  verdict.isFaulty = std::ranges::any_of(verdict.solids, IsFaulty);
-  return verdict;
+Verdict JudgeSolid(const TopoDS_Shape& solid) {
+  if (StandsTooFar(solid)) return {Verdict::kTooFar, {}};
+  if (!IsInShape(solid)) return {Verdict::kDamaged, {}};
+  if (!IsClosed(solid)) return Mend(solid);
+  return {Verdict::kSound, {solid}, IsFaulty(solid)};
 }
 
+// What the kernel fails on spoils no other body.
+template <class Judging>
+Verdict JudgeSafely(const Judging& judge, const TopoDS_Shape& shape) {
+  try {
+    return judge(shape);
+  } catch (const Standard_Failure&) {
+    return {Verdict::kDamaged, {}};
+  }
+}
+
+}  // namespace
+
 Verdict Judge(const TopoDS_Shape& solid) {
-  if (!IsInShape(solid)) return {Verdict::kDamaged, {}};
-  if (!IsClosed(solid)) return JudgeSurfaces(solid);
-  return {Verdict::kSound, {solid}, IsFaulty(solid)};
+  return JudgeSafely(JudgeSolid, solid);
+}
+
+Verdict JudgeSurfaces(const TopoDS_Shape& shape) {
+  return JudgeSafely(Mend, shape);
 }
 
 }  // namespace vek::step

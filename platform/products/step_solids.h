@@ -6,13 +6,11 @@
 
 namespace vek::step {
 
-// Where no drawing can show it: only damaged files lead there.
-bool StandsTooFar(const TopoDS_Shape& solid);
-
 // What can be drawn of a solid.
 struct Verdict {
-  enum State { kSound, kMended, kOpen, kDamaged } state;
-  std::vector<TopoDS_Shape> solids;  // itself, what it was mended to, or none
+  // Too far is where no drawing can show it: only damaged files lead there.
+  enum State { kSound, kMended, kOpen, kTooFar, kDamaged } state;
+  std::vector<TopoDS_Shape> solids;  // itself, what could be mended of it, or none
   bool isFaulty = false;             // some lines may be missing, or wrong
 };
 Verdict Judge(const TopoDS_Shape& solid);

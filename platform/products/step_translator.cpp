@@ -1,4 +1,5 @@
 // Reads a STEP file with the geometry kernel, and takes out of it what products need.
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Interface_Check.hxx>
 #include <Interface_InterfaceModel.hxx>
@@ -6,6 +7,7 @@
 #include <Standard_Failure.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <XSControl_WorkSession.hxx>
 #include <algorithm>
@@ -152,11 +154,7 @@ class Translator {
   Content::Product ReadPart(const TDF_Label& label) {
     const TopoDS_Shape shape = shapes_->GetShape(label);
     Content::Product part{NameOf(label), {}, ColorsOf(label, shape), {}};
-    try {
-      part.solids = SoundSolidsOf(shape, part.name);
-    } catch (const Standard_Failure&) {
-      content_.remarks.push_back({"PartDamaged", part.name});
-    }
+    part.solids = SoundSolidsOf(shape, part.name);
     for (Content::Solid& solid : part.solids) {
       if (readers_) readers_->Trace(solid);
       solid.shape.Move(wayBack_);
@@ -165,34 +163,40 @@ class Translator {
     return part;
   }
 
-  // Faces that belong to no solid may still enclose one.
   std::vector<Content::Solid> SoundSolidsOf(const TopoDS_Shape& shape, const std::string& name) {
     std::vector<Content::Solid> sound;
-    bool hasSolid = false, isFaulty = false;
+    std::vector<const char*> leftOut;  // why, for each body
+    bool hasSolid = false, isMended = false, isFaulty = false;
     auto add = [&](const TopoDS_Shape& found, const Verdict& verdict) {
       for (const TopoDS_Shape& solid : verdict.solids) sound.push_back({solid, ColorOf(found), {}});
+      isMended |= verdict.state == Verdict::kMended;
       isFaulty |= verdict.isFaulty;
-      switch (verdict.state) {
-        case Verdict::kSound:
-          break;
-        case Verdict::kMended:
-          return content_.remarks.push_back({"PartMended", name});
-        case Verdict::kOpen:
-          return content_.remarks.push_back({hasSolid ? "PartLeftOut" : "SurfacesLeftOut", name});
-        case Verdict::kDamaged:
-          return content_.remarks.push_back({"PartDamaged", name});
-      }
+      if (verdict.state == Verdict::kOpen)
+        leftOut.push_back(found.ShapeType() == TopAbs_SOLID ? "PartLeftOut" : "SurfacesLeftOut");
+      if (verdict.state == Verdict::kTooFar) leftOut.push_back("PartTooFar");
+      if (verdict.state == Verdict::kDamaged) leftOut.push_back("PartDamaged");
     };
     for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) {
       hasSolid = hadSolids_ = true;
-      if (StandsTooFar(solid.Current()))
-        content_.remarks.push_back({"PartTooFar", name});
-      else
-        add(solid.Current(), readers_ ? readers_->Judge(solid.Current()) : Judge(solid.Current()));
+      add(solid.Current(), readers_ ? readers_->Judge(solid.Current()) : Judge(solid.Current()));
     }
-    if (!hasSolid) add(shape, JudgeSurfaces(shape));
+    const TopoDS_Shape surfaces = hasSolid ? FindLooseFaces(shape) : shape;
+    if (!hasSolid || surfaces.NbChildren() > 0) add(surfaces, JudgeSurfaces(surfaces));
+    for (const char* reason : leftOut)
+      content_.remarks.push_back({reason, sound.empty() ? name : "A body of " + name});
+    if (isMended) content_.remarks.push_back({"PartMended", name});
     if (isFaulty) content_.remarks.push_back({"PartFaulty", name});
     return sound;
+  }
+
+  // They may still enclose a solid: the kernel makes nothing else of one that lacks a face.
+  static TopoDS_Shape FindLooseFaces(const TopoDS_Shape& shape) {
+    TopoDS_Compound loose;
+    BRep_Builder builder;
+    builder.MakeCompound(loose);
+    for (TopExp_Explorer face(shape, TopAbs_FACE, TopAbs_SOLID); face.More(); face.Next())
+      builder.Add(loose, face.Current());
+    return loose;
   }
 
   VekSolidColors ColorsOf(const TDF_Label& label, const TopoDS_Shape& shape) {
