@@ -145,6 +145,21 @@ TEST(DressUpOfParts, HolesUnderANutLoseTheirMark) {
   EXPECT_EQ(shown.Dump(), ShownPart(assembly, FromAbove()).Dump());
 }
 
+// An open view shows the hole below the head of the bolt.
+TEST(DressUpOfParts, AMarkGoesWithTheBreakoutThatShowedItsHole) {
+  const Assembly assembly;
+  const ShownPart shown(assembly, FromAbove());
+  const std::string before = shown.Dump();
+  VekIDftGenViewModification_var change;
+  VekIDftView_var(shown.view)->GetGenView(VekIDftGenViewModification::ClassId(), change.ReceiveAny());
+  const VekMathPlane belowTheHead(VekMathPoint(0, 0, 16.5), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  ASSERT_EQ(change->AddBreakoutFromPolygon({{15, 15}, {45, 15}, {45, 45}, {15, 45}}, belowTheHead, true),
+            S_OK);
+  EXPECT_NE(shown.Dump(), before);
+  ASSERT_EQ(change->RemoveBreakouts(true), S_OK);
+  EXPECT_EQ(shown.Dump(), before);
+}
+
 // The round end of a bar runs smoothly into its sides. These are cut, and go on behind it.
 TEST(DressUpOfParts, ARoundEndThatASectionTookAwayHasNoAxis) {
   ExamplePart bar("Bar");
