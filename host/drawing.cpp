@@ -51,7 +51,9 @@ bool Drawing::Make(const DrawingWork& work) {
   for (SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) GetMainView(place);
   LayOut();
   ClearOutlines();
-  if (MeasureSurroundings()) {
+  // At another scale, marks may have to step aside for each other.
+  for (double scale = 0; MeasureSurroundings() && GetScale() != scale;) {
+    scale = GetScale();
     LayOut();
     ClearOutlines();
   }
@@ -310,7 +312,7 @@ std::vector<SheetView::Surrounding> Drawing::ListMarks(const DrawnView& view) co
   return marks;
 }
 
-// Over the middle of the view, and over the marks there.
+// Over the middle of the view, and over the marks and sizes there.
 static SheetView::Surrounding FindRoomOfTitle(const DrawnView& view) {
   const VekMathBox2D& extent = view.extent;
   const VekMathPoint2D top((extent.GetXMin() + extent.GetXMax()) / 2, extent.GetYMax()), origin;
@@ -319,20 +321,22 @@ static SheetView::Surrounding FindRoomOfTitle(const DrawnView& view) {
   const auto keepAbove = [&](const VekMathPoint2D& lowest, const VekMathPoint2D& highest) {
     if (lowest.GetX() < kHalfTitle && highest.GetX() > -kHalfTitle) low = std::max(low, highest.GetY());
   };
-  for (const auto& [part, reach] : view.surroundings) {
-    const VekMathVector2D fromTop = (part.GetLow() - top) * scale;
-    keepAbove(reach.GetLow() + fromTop, reach.GetHigh() + fromTop);
-  }
+  for (const auto& [part, reach] : view.surroundings)
+    keepAbove(reach.GetLow() + (part.GetLow() - top) * scale,
+              reach.GetHigh() + (part.GetHigh() - top) * scale);
   if (!view.spots.IsEmpty())
     keepAbove(origin + (view.spots.GetLow() - top) * scale, origin + (view.spots.GetHigh() - top) * scale);
   return {{top, top}, {{-kHalfTitle, low}, {kHalfTitle, low + kRoomOfTitle}}};
 }
 
-// True when there is anything around the views.
+// True when there is anything around the views. What was there at another scale keeps its room, so that the
+// scale never grows again. Sizes are found where their view stands on the sheet.
 bool Drawing::MeasureSurroundings() {
   bool found = false;
   for (DrawnView& view : views_) {
-    view.surroundings = ListMarks(view);
+    for (const SheetView::Surrounding& mark : ListMarks(view)) view.surroundings.push_back(mark);
+    const VekMathBox2D sizes = GetRoomOfDimensions(view, GetOutline(view, GetScale()));
+    if (sizes.GetLow() != sizes.GetHigh()) view.surroundings.push_back({view.extent, sizes});
     if (FindMarked(view)) view.surroundings.push_back(FindRoomOfTitle(view));
     found |= !view.surroundings.empty();
   }
@@ -393,9 +397,7 @@ void Drawing::LayOutWithDimensions() {
 void Drawing::AddDimensions() {
   for (const DrawnView& view : views_) MoveToPosition(view);
   VekIGenDimSheet_var(sheet_)->GenerateDimensions();
-  const double scale = VekFields(sheet_).GetDouble("Scale", 1);
-  for (DrawnView& view : views_)
-    view.surroundings.push_back({view.extent, GetRoomOfDimensions(view, GetOutline(view, scale))});
+  MeasureSurroundings();
   LayOutWithDimensions();
   for (DrawnView& view : views_) {
     if (IsToBeComputed(view)) Update(view);
@@ -425,7 +427,7 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
     convertor.ViewToSheet(point.GetX(), point.GetY(), x, y);
     model.AddPoint({x, y});
   }
-  const VekMathBox2D outline = GetOutline(view, VekFields(sheet_).GetDouble("Scale", 1));
+  const VekMathBox2D outline = GetOutline(view, GetScale());
   VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
                      std::min(outline.GetYMax(), model.GetYMax()));
   if (const VekMathBox2D sizes = GetPlaceOfDimensions(view); !sizes.IsEmpty())

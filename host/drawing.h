@@ -11,6 +11,7 @@
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/drafting/views.h"
+#include "platform/features/fields.h"
 
 VEK_HANDLES(VekIPrdObject);
 
@@ -91,6 +92,7 @@ class Drawing {
  private:
   bool MeasureModel(double firstBreak);
   bool PlaceOrigin(const DrawnView& view, double firstBreak);
+  double GetScale() const { return VekFields(sheet_).GetDouble("Scale", 1); }
   void LayOut();
   std::vector<VekMathPoint2D> ListEnds(const DrawnView& view) const;
   // Of views by the marks in them.
