@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/drafting/connector_services.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/shown_points.h"
 #include "platform/drafting/views.h"
@@ -60,7 +61,29 @@ struct VekTiedCells {
 };
 
 // Where the view shows the cells. Two outlines of one face only differ in the side of it on which they lie.
-static std::optional<VekMathPoint2D> FindMiddle(const VekIView_var& view, const VekTiedCells& tied) {
+struct ShownCells {
+  VekMathPoint2D middle;
+  std::optional<VekMeasure> edge;  // from end to end, when it is one: others may cover it, and breaks cut it
+};
+
+static std::optional<VekMeasure> MeasureWhole(const VekIView_var& view, const VekEdge_var& edge,
+                                              const VekMathTransformation& toView) {
+  VekPoint* ends[2] = {};
+  if (edge) edge->GetEndPoints(ends[0], ends[1]);
+  if (!ends[0] || !ends[1]) return {};
+  VekMathPoint2D shown[2], unbroken[2];
+  for (int i = 0; i < 2; ++i) {
+    VekMathPoint end;
+    ends[i]->GetMathPoint(end);
+    end = toView * end;
+    if (FAILED(VekGetShownPoint(view, end, shown[i])) ||
+        FAILED(VekDftGenCoordConvertor(view).SpaceToView(VekGetUnfoldingAt(view, end) * end, unbroken[i])))
+      return {};
+  }
+  return VekMeasure{shown[0], shown[1], shown[0], shown[1], unbroken[0].DistanceTo(unbroken[1])};
+}
+
+static std::optional<ShownCells> FindShown(const VekIView_var& view, const VekTiedCells& tied) {
   VekMathTransformation toView;
   VekMathBox all;
   for (VekCell* cell : tied.cells) {
@@ -68,24 +91,32 @@ static std::optional<VekMathPoint2D> FindMiddle(const VekIView_var& view, const 
     cell->GetBoundingBox(box);
     all.AddBox(box);
   }
-  VekMathPoint2D middle;
+  ShownCells shown;
   if (all.IsEmpty() || FAILED(VekDfsLinksToolbox::GetRelativeTransfo(tied.place, view, toView)) ||
-      FAILED(VekGetShownPoint(view, toView * all.GetCenter(), middle)))
+      FAILED(VekGetShownPoint(view, toView * all.GetCenter(), shown.middle)))
     return {};
-  return middle;
+  if (tied.cells.Size() == 1) shown.edge = MeasureWhole(view, tied.cells[1], toView);
+  return shown;
 }
 
-// With the tie: where they were shown when its edge was found last.
-static constexpr char kMiddle[] = "ShownAt";
+// With the tie: where they were shown when its edge was found last. Then both ends of the edge, which older
+// ties lack.
+static constexpr char kShown[] = "ShownAt";
 
-static VekMathVector2D FindWay(VekBaseUnknown* tie, const VekMathPoint2D& middle) {
-  const VekRawColldouble last = VekFields(tie).GetDoubles(kMiddle);
-  return last.Size() == 2 ? middle - VekMathPoint2D(last[1], last[2]) : VekMathVector2D();
+static VekMathVector2D FindWay(VekBaseUnknown* tie, const ShownCells& now) {
+  const VekRawColldouble last = VekFields(tie).GetDoubles(kShown);
+  return last.Size() >= 2 ? now.middle - VekMathPoint2D(last[1], last[2]) : VekMathVector2D();
 }
-static void Remember(VekBaseUnknown* tie, const VekMathPoint2D& middle) {
-  const VekFields fields(tie);
-  if (!fields.IsSet(kMiddle) || FindWay(tie, middle).Norm() > 0)
-    fields.SetDoubles(kMiddle, {middle.GetX(), middle.GetY()});
+static void Remember(VekBaseUnknown* tie, const ShownCells& now) {
+  VekRawColldouble shown = {now.middle.GetX(), now.middle.GetY()};
+  if (now.edge)
+    for (const VekMathPoint2D& end : {now.edge->from, now.edge->to}) {
+      shown.Append(end.GetX());
+      shown.Append(end.GetY());
+    }
+  const VekRawColldouble last = VekFields(tie).GetDoubles(kShown);
+  if (!std::equal(last.begin(), last.end(), shown.begin(), shown.end()))
+    VekFields(tie).SetDoubles(kShown, shown);
 }
 
 HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature, const char* attribute,
@@ -99,7 +130,7 @@ HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature
   CntrFactTopoSpecK2 place(cell, cell ? edge->GetBody(1, 1) : VekBody_var());
   const HRESULT rc = VekDbiDrwConnectorFact::CreateDrwConnector(context, place);
   const VekISpecObject_var tie = VekFields(feature).GetFeature(attribute);
-  if (const auto middle = FindMiddle(view, VekTiedCells(tie))) Remember(tie, *middle);
+  if (const auto shown = FindShown(view, VekTiedCells(tie))) Remember(tie, *shown);
   return rc;
 }
 
@@ -153,6 +184,18 @@ static bool Continues(const VekMeasure& last, const VekMeasure& now) {
          std::abs(before ^ after) < kSame * std::max(before.Norm(), after.Norm());
 }
 
+// What was measured from end to end stays so, however much of it is drawn.
+static std::optional<VekMeasure> MeasureAgain(VekBaseUnknown* tie, const VekMeasure& last,
+                                              const ShownCells& now) {
+  constexpr double kSame = 1e-3;
+  const VekRawColldouble shown = VekFields(tie).GetDoubles(kShown);
+  if (!now.edge || shown.Size() != 6) return {};
+  const VekMeasure before = {{shown[3], shown[4]}, {shown[5], shown[6]}};
+  if (DistanceBetween(last, before) < kSame) return now.edge;
+  if (DistanceBetween(last, Turn(before)) < kSame) return Turn(*now.edge);
+  return {};
+}
+
 VekMeasuredEdges::VekMeasuredEdges(const VekIView_var& view) : view_(view) {
   if (const VekIDftView_var drawn = view) drawn->GetGenView(VekIHlrView::ClassId(), generated_.ReceiveAny());
 }
@@ -161,10 +204,16 @@ std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const V
                                                     VekMeasureKind kind) {
   if (!generated_) return {};
   const VekTiedCells tied(tie);
-  const std::optional<VekMathPoint2D> middle = FindMiddle(view_, tied);
-  const VekMathVector2D way = middle ? FindWay(tie, *middle) : VekMathVector2D();
-  const std::optional<VekMeasure> found = Find(tied, {last.from + way, last.to + way}, kind);
-  if (found && middle) Remember(tie, *middle);
+  const std::optional<ShownCells> shown = FindShown(view_, tied);
+  const VekMathVector2D way = shown ? FindWay(tie, *shown) : VekMathVector2D();
+  std::optional<VekMeasure> found = Find(tied, {last.from + way, last.to + way}, kind);
+  if (!found || !shown) return found;
+  if (const auto whole = MeasureAgain(tie, last, *shown)) {
+    const VekBaseUnknown_var curve = found->curve;
+    found = whole;
+    found->curve = curve;
+  }
+  Remember(tie, *shown);
   return found;
 }
 

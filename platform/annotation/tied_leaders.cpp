@@ -99,10 +99,13 @@ static void FollowEdge(VekMeasuredEdges& edges, const VekIDrwLeader_var& leader,
   const VekMeasure last = {{ends[1], ends[2]}, {ends[3], ends[4]}};
   const std::optional<VekMeasure> now = edges.Measure(fields.GetFeature(kTie), last, VekMeasureKind::kExtent);
   if (fields.GetBoolean(kIsLost) != !now) fields.SetBoolean(kIsLost, !now);
+  if (!now) return;
   constexpr double kSame = 1e-6;
-  if (!now || now->from.DistanceTo(last.from) + now->to.DistanceTo(last.to) < kSame) return;
   const VekMathPoint2D tip = GetTip(leader);
-  Keep(leader, *now, MoveAlong(tip, last, *now));
+  const bool isSame = now->from.DistanceTo(last.from) + now->to.DistanceTo(last.to) < kSame;
+  // Another part may have come to stand before the tip.
+  if (isSame && FindNearestPoint(now->curve, tip).DistanceTo(tip) < kSame) return;
+  Keep(leader, *now, isSame ? tip : MoveAlong(tip, last, *now));
   // The text keeps its place beside what it is about.
   const VekMathVector2D way = GetTip(leader) - tip;
   double x = 0, y = 0;

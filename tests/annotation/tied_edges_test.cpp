@@ -117,6 +117,35 @@ TEST_F(TiedEdges, KeepTheirPlaceInIsolatedViews) {
   }
 }
 
+TEST_F(TiedEdges, AreAsLongAsBeforeWhenPartsCoverThemOrBreaksCutThem) {
+  const auto findUpperEdge = [&](double length) {
+    for (const VekIDrawItem_var& edge : Get<VekIHlrView>(front)->GetDrawItemList())
+      if (edge->Get2DBox().GetLow().DistanceTo({140 - length, 12}) < 0.01) return edge;
+    return VekIDrawItem_var();
+  };
+  const VekIDrawItem_var edge = findUpperEdge(140);
+  ASSERT_TRUE(edge);
+  const VekIDrwText_var text = Write(front, 70, 60, edge);
+  VekIDrwDimDimension_var length;
+  VekDimensionDefinition definition(VekDimLength);
+  definition.SetDimElement(0, edge, {});
+  ASSERT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, length), S_OK);
+  VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(-20, -50, 5)));
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+  EXPECT_TRUE(findUpperEdge(60)) << "the bracket stands before the rest";
+  EXPECT_NEAR(VekFields(length).GetDouble("Value"), 140, 1e-4);
+  EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo({80, 12}), 0, 1e-4) << "where the edge is seen";
+  Get<VekIDftGenViewModification>(front)->AddBreak(VekMathPoint2D(90, 0), VekMathPoint2D(120, 0), 0, true,
+                                                   true);
+  EXPECT_NEAR(VekFields(length).GetDouble("Value"), 140, 1e-4);
+
+  // What changes the edge itself still shows.
+  const VekMathTransformation turned(VekPI / 3, VekMathPoint(), VekMathDirection(0, 0, 1));
+  VekProductServices::SetPosition(assembly.base, turned);
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+  EXPECT_LT(VekFields(length).GetDouble("Value"), 71);
+}
+
 TEST_F(TiedEdges, MayBeRound) {
   const VekIDftView_var top = NewView(100, 100, {});
   const VekIDrawItem_var boss = FindEdge(top, 104, 50);
