@@ -6,6 +6,7 @@
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/operators.h"
+#include "platform/drafting/view_letters.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/operators.h"
 #include "platform/runtime/object_services.h"
@@ -107,12 +108,20 @@ static VekUnicodeString LetterOf(const VekISpecObject_var& view) {
   return VekFields(VekFields(VekFields(view).GetFeature("ViewName")).GetFeature("Ident")).GetString("Text");
 }
 
+// The next view of the drawing must not be taken for a copy.
+static void KeepLetter(const VekISpecObject_var& view) {
+  VekIDrawing_var drawing;
+  VekIDftView_var(view)->GetDrawing(VekIDrawing::ClassId(), drawing.ReceiveAny());
+  VekKeepViewLetter(drawing, LetterOf(view));
+}
+
 // Where the source or another copy is still marked, one mark stands for all.
 static void PutMarks(const VekISpecObject_var& view) {
   const VekFields fields(view);
+  const VekUnicodeString letter = LetterOf(view);
   const auto isOfSameLetter = [&](const VekISpecObject_var& mark) {
     const VekISpecObject_var marked = VekFields(mark).GetFeature("FeatureDef");
-    return marked && LetterOf(marked->GetFather()) == LetterOf(view);
+    return marked && LetterOf(marked->GetFather()) == letter;
   };
   for (const VekISpecObject_var& mark : fields.GetFeatures(kMarks)) {
     const VekIView_var place =
@@ -196,6 +205,7 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
     for (const VekBaseUnknown_var& path : paths)
       if (const VekIView_var view = LeafOf(path)) {
         LinkMakeUp(view);
+        KeepLetter(view);
         PutMarks(view);
       }
     for (const VekBaseUnknown_var& path : paths) Arrive(LeafOf(path), target);

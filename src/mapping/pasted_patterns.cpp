@@ -64,8 +64,10 @@ void VekCopiedPatterns::CopyFrom(VekISpecObject*, VekBaseUnknown_Associations& c
 
 HRESULT VekCopiedPatterns::UpdateAfterPaste(const VekBaseUnknown_var&) {
   const VekISpecObject_var feature = GetImpl(0);
+  const VekListValVekBaseUnknown_var tables = ListTables();
+  if (!tables.Size()) return S_OK;  // the index looks at all views
   PatternIndex drawing(feature->GetFather());
-  for (const VekISpecObject_var table : ListTables()) {
+  for (const VekISpecObject_var table : tables) {
     VekIDftLinkableObject_var object;
     VekIPatternMappingTable_var(table)->GetDftLink(object.Receive());
     const VekISpecObject_var known = drawing.FindElsewhere(object);

@@ -28,7 +28,7 @@ StyleOfView StyleOfView::Read(VekBaseUnknown* view) {
   StyleOfView read;
   if (style) read.name = VekDftGVSToolbox::ConvertStandardToGVSNaming(style->GetName());
   const VekIStandardManager_var manager = VekGetStandardManager(view);
-  if (read.name.IsEmpty() || !manager) return read;
+  if (read.name.IsEmpty() || !manager) return {};
   read.sheet = VekFindStandard(manager, kViewStyles, read.name);
   read.manager = VekBaseUnknown_WR(manager);
   read.stamp = styled->GetGVSTimeStamp();

@@ -10,6 +10,7 @@
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
+#include "platform/drafting/view_letters.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/runtime/errors.h"
@@ -175,6 +176,7 @@ TEST_F(CopiesTest, OfDerivedViewsNeedNoOthers) {
       Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
       EXPECT_EQ(linesOf(copy), lines) << "after an update";
     }
+  EXPECT_EQ(VekTakeViewLetter(other.drawing), "E") << "the next view must not be taken for a copy";
 }
 
 // The marks of a cut view went with it. They come back as the user had made them, once.
