@@ -1,6 +1,7 @@
 // Sketches that copy a view, and follow it.
 #include <gtest/gtest.h>
 
+#include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/linked_sketches.h"
 #include "platform/features/fields.h"
@@ -45,6 +46,18 @@ TEST_F(LinkedSketch, ShowsWhatTheViewShows) {
     EXPECT_TRUE(linked == view);
   }
   EXPECT_FALSE(VekCopyViewWithLink(front, front)) << "it would show itself for ever";
+}
+
+TEST_F(LinkedSketch, ShowsBreaksAndRasterResults) {
+  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({40, 0}, {60, 0}, 0, true, false), S_OK);
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    VekIGenerSpec_var(front)->SetGenerationMode(mode);
+    Update();
+    const VekIDrwSubSketchWithLink_var sketch = VekCopyViewWithLink(front, plain);
+    EXPECT_EQ(Get<VekIHlrView>(front)->IsAResultHRV() == S_OK, mode == VekDrwApproximateMode);
+    EXPECT_GE(Count<VekI2DCurve>(sketch), CountLines(front) + 2) << "where it was broken stands a line each";
+  }
 }
 
 TEST_F(LinkedSketch, FollowsTheNextUpdate) {
