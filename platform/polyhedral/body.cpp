@@ -134,11 +134,13 @@ void VekPolyBody::AddLonePoint(int point) {
   lonePoints_.push_back(point);
 }
 
-void VekPolyBody::FlipTriangles() {
+void VekPolyBody::FlipTriangles(const std::function<bool(int point)>& isFlipped) {
   for (const auto& face : faces_)
-    for (VekPolyTriangle& triangle : face->triangles_) std::swap(triangle[1], triangle[2]);
+    for (VekPolyTriangle& triangle : face->triangles_)
+      if (isFlipped(triangle[0])) std::swap(triangle[1], triangle[2]);
   if (sidesOnEdges_)
-    for (VekPolySide& side : *sidesOnEdges_) side.runsUp = !side.runsUp;
+    for (VekPolySide& side : *sidesOnEdges_)
+      if (isFlipped(side.low)) side.runsUp = !side.runsUp;
 }
 
 // ---- Faces from meshes ----

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -203,7 +204,8 @@ class VekPolyBody : public VekZulRefCounted {
   void AddLonePoint(int point);
   const std::vector<std::vector<int>>& GetWires() const { return wires_; }
   const std::vector<int>& GetLonePoints() const { return lonePoints_; }
-  void FlipTriangles();
+  // Only those in whose first point the test holds.
+  void FlipTriangles(const std::function<bool(int point)>& isFlipped = [](int) { return true; });
   // Spares the search, when all faces were added and who did it knows.
   void SetSidesOnEdges(std::vector<VekPolySide> sides) { sidesOnEdges_ = std::move(sides); }
 

@@ -1,6 +1,11 @@
 // Boxes, stitching and checks; Booleans stand in a file of their own.
 #include "platform/polyhedral/operators.h"
 
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+#include <unordered_set>
+
 #include "platform/polyhedral/mesh.h"
 
 using vek::mesh::AreaVector;
@@ -206,6 +211,41 @@ int VekPolyBodySolidOrientationChecker::Run(VekPolyBody* body, int) {
 
 void VekPolyBodyFlipTrianglesOper::Run() {
   if (body_) body_->FlipTriangles();
+}
+
+void VekPolyTurnShells(VekPolyBody& body) {
+  const std::vector<VekMathPoint>& points = body.GetPoints();
+  std::vector<int> nexts(
+      points.size());  // each leads to another point of its shell, and the last one to itself
+  std::iota(nexts.begin(), nexts.end(), 0);
+  const auto findLast = [&](int point) {
+    while (nexts[point] != point) point = nexts[point] = nexts[nexts[point]];
+    return point;
+  };
+  ForEachTriangle(body, [&](const VekPolyTriangle& t, int) {
+    for (const int i : {1, 2}) nexts[findLast(t[i])] = findLast(t[0]);
+  });
+
+  struct Shell {
+    double volume = 0;
+    VekMathBox box;
+  };
+  std::unordered_map<int, Shell> shells;
+  ForEachTriangle(body, [&](const VekPolyTriangle& t, int) {
+    const int last = findLast(t[0]);
+    Shell& shell = shells[last];
+    shell.volume += AreaVector(points[t[0]], points[t[1]], points[t[2]]) * (points[t[0]] - points[last]);
+    for (const int point : t) shell.box.AddPoint(points[point]);
+  });
+  std::unordered_set<int> turned;
+  for (const auto& [last, shell] : shells)
+    if (shell.volume < 0 && std::none_of(shells.begin(), shells.end(), [&](const auto& other) {
+          return other.first != last && other.second.box.Contains(shell.box.GetLow()) &&
+                 other.second.box.Contains(shell.box.GetHigh());
+        }))
+      turned.insert(last);
+  if (!turned.empty() && CountOpenEdges(body) == 0)
+    body.FlipTriangles([&](int point) { return turned.contains(findLast(point)); });
 }
 
 VekPolyDiagnosis* Poly::GetDiagnosis(const VekPolyBody* body) {

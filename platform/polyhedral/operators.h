@@ -94,6 +94,10 @@ class VekPolyBodyFlipTrianglesOper {
   VekPolyBody* body_;
 };
 
+// Turns the shells of a closed body that look inwards. Those that lie in another one stay: they are the walls
+// of a hollow.
+void VekPolyTurnShells(VekPolyBody& body);
+
 // What is wrong with a body.
 class VekPolyDiagnosis {
  public:

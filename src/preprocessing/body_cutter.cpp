@@ -51,12 +51,14 @@ static HRESULT CutOnce(CuttingTool& tool, VekPolyBody* body, bool keepsInside,
   return answer;
 }
 
-// Files often bring solids inside out. The cut would take them for holes in all that is around them.
+// Files often bring solids inside out, or one of several. The cut would take them for holes in all that is
+// around them.
 static void TurnRightSideOut(VekPolyBody* mesh) {
   int openEdges = 0;
   if (VekPolyBodySolidOrientationChecker(VekGetDefaultTolerance()).Run(mesh, 2) == 1 &&
       SUCCEEDED(VekPolyBodyIsClosed::IsBodyClosed(mesh, openEdges)) && openEdges == 0)
     VekPolyBodyFlipTrianglesOper(mesh).Run();
+  VekPolyTurnShells(*mesh);
 }
 
 // Meshes often have gaps: one that cannot be cut is repaired, more boldly each time. Null when nothing is

@@ -31,6 +31,23 @@ std::vector<std::string> FindAreas(const VekIPrdObject_var& root) {
   return areas;
 }
 
+// Its triangles look inwards when it is turned.
+void AddBlock(VekFaceMesh& mesh, const VekMathPoint& low, const VekMathPoint& high, bool isTurned) {
+  const int first = static_cast<int>(mesh.vertices.size());
+  VekMathBox box;
+  box.AddPoint(low);
+  box.AddPoint(high);
+  for (int i = 0; i < 8; ++i) {
+    const VekMathPoint corner = box.GetCorner(i);
+    for (const double value : {corner.GetX(), corner.GetY(), corner.GetZ()}) mesh.vertices.push_back(value);
+  }
+  constexpr int kTriangles[][3] = {{0, 2, 1}, {1, 2, 3}, {4, 5, 6}, {5, 7, 6}, {0, 1, 4}, {1, 5, 4},
+                                   {2, 6, 3}, {3, 6, 7}, {0, 4, 2}, {2, 4, 6}, {1, 3, 5}, {3, 7, 5}};
+  for (const auto& [a, b, c] : kTriangles)
+    for (const int corner : {a, isTurned ? c : b, isTurned ? b : c})
+      mesh.triangles.push_back(first + 3 * corner);
+}
+
 // A block of 100 × 60 × 40, cut along its middle, and bars that stand out from the cut.
 struct BarredBlock {
   struct Bar {
@@ -117,4 +134,16 @@ TEST(CutAreas, OfMeshesAreThoseOfTheirBody) {
   MeshDocument::isInsideOut = true;
   EXPECT_EQ(FindAreas(MeshDocument(part.GetBody()).product), areas) << "as some files bring them";
   MeshDocument::isInsideOut = false;
+}
+
+TEST(CutAreas, OfMeshesWithOneSolidInsideOutAreWhole) {
+  for (const bool isTurned : {false, true}) {
+    SCOPED_TRACE(isTurned);
+    MeshDocument::triangles = {};
+    AddBlock(MeshDocument::triangles, {0, 0, 0}, {40, 60, 40}, isTurned);
+    AddBlock(MeshDocument::triangles, {10, 10, 10}, {30, 50, 30}, !isTurned);  // hollow
+    AddBlock(MeshDocument::triangles, {60, 0, 0}, {100, 60, 40}, !isTurned);
+    EXPECT_EQ(FindAreas(MeshDocument(nullptr).product),
+              (std::vector<std::string>{"area 1200 in 0,0 40,40 with 1 hole", "area 1600 in 60,0 100,40"}));
+  }
 }
