@@ -32,7 +32,11 @@ Drawing::Drawing(const VekIPrdObject_var& model)
 
 static bool Update(DrawnView& view) {
   view.isComputed = true;
-  return view.Get<VekIDftGenViewUpdate>()->UpdateView(1) == S_OK;
+  const bool isComplete = view.Get<VekIDftGenViewUpdate>()->UpdateView(1) == S_OK;
+  VekMathBox2D shown;
+  view.Get<VekIHlrView>()->GetBox2D(&shown);
+  view.hasFailed = shown.IsEmpty();
+  return isComplete;
 }
 
 // Breaks and raster views are drawn for one scale: that of the sheet is known late.
@@ -405,12 +409,12 @@ void Drawing::AddDimensions() {
   }
 }
 
-// Only an updated view knows where the model lies in it.
+// Only an updated view knows where the model lies in it. One that failed shows a cross around its origin.
 void Drawing::MoveToPosition(const DrawnView& view) const {
   const VekDftGenCoordConvertor convertor(view.view);
   VekMathPoint2D middle;
   double x = 0, y = 0, oldX = 0, oldY = 0;
-  convertor.SpaceToView(model_.GetCenter(), middle);
+  if (!view.hasFailed) convertor.SpaceToView(model_.GetCenter(), middle);
   convertor.ViewToSheet(middle.GetX(), middle.GetY(), x, y);
   view.view->GetPosition(oldX, oldY);
   view.view->SetPosition(oldX + view.position.GetX() - x, oldY + view.position.GetY() - y);
@@ -418,6 +422,8 @@ void Drawing::MoveToPosition(const DrawnView& view) const {
 
 // The box of an unfolded cut reaches higher than the model does.
 VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
+  constexpr double kHalfCross = 18;
+  if (view.hasFailed) return view.position + VekMathVector2D(0, kHalfCross);
   const VekDftGenCoordConvertor convertor(view.view);
   VekMathBox2D model;
   for (int corner = 0; corner < 8; ++corner) {

@@ -36,6 +36,7 @@ struct DrawnView : SheetView {
   std::vector<VekMathBox2D> opened;   // its breakouts
   std::vector<VekMathBox2D> leftOut;  // by its breaks
   bool isComputed = false;            // as it is to be
+  bool hasFailed = false;             // a cross around its origin is all that it shows
 };
 
 class Drawing;

@@ -328,7 +328,7 @@ class ContactSearch {
     ChordView fromQ(q, p);
     if (fromQ.IsApart(margin)) return;
 
-    if (p.bulge + q.bulge <= 0.1 * tolerance_ || depth == 0)
+    if (p.bulge + q.bulge <= 0.1 * tolerance_ || depth == 0 || ++steps_ > kMostSteps)
       return MeetStraight(p, q, fromP, fromQ, depth < kDepth);
     if (CrossesOnce(p, q, fromP.length, fromQ.length) && Intersect(p, q)) return;
     if (depth % 4 == 0 && RunTogether(p, q, fromP, fromQ)) return;
@@ -346,6 +346,10 @@ class ContactSearch {
   static constexpr int kDepth = 40;
 
  private:
+  // Curves that all but run together may touch in each of their pieces: the number of these doubles with the
+  // depth.
+  static constexpr int kMostSteps = 100'000;
+
   using Halves = std::pair<Piece, Piece>;
 
   static Halves Halve(const Curve& curve, const Piece& piece, const Vec& shift) {
@@ -447,6 +451,7 @@ class ContactSearch {
   Vec shift_;
   double tolerance_;
   std::vector<Contact>& contacts_;
+  int steps_ = 0;
 };
 
 }  // namespace

@@ -25,6 +25,8 @@ struct ChainLine {
   double offset, from, to;
 };
 
+constexpr double kGapOnPaper = 0.7;
+
 bool IsHidden(VekBaseUnknown* element) {
   int isHidden = 0;
   return SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(element, isHidden)) && isHidden;
@@ -48,12 +50,14 @@ class ChainLines {
   }
 
   double tolerance_;
+  double gap_;  // as between two dashes: short lines are one dash each, and would look like a solid one
   std::vector<Element> elements_;
   std::vector<ChainLine> lines_;
 };
 
 ChainLines::ChainLines(const VekIView_var& view)
-    : tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view)) {
+    : tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view)),
+      gap_(kGapOnPaper / VekGetScaleOnPaper(view)) {
   VekListValVekBaseUnknown_var axisLines, centerLines;
   view->ListElements(VekIDrwAxisLine::ClassId(), axisLines);
   view->ListElements(VekIDrwCenterLine::ClassId(), centerLines);  // threads too
@@ -108,7 +112,7 @@ void ChainLines::ShareOut() {
         *line->rooms[0] = *line->rooms[1] = -VekMathInfinite;
         continue;
       }
-      *last->rooms[1] = *line->rooms[0] = (line->from - last->to) / 2;
+      *last->rooms[1] = *line->rooms[0] = (line->from - last->to - gap_) / 2;
       last = line;
     }
     first = end;

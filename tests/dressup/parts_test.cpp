@@ -837,8 +837,8 @@ TEST(DressUpOfParts, LinesOnOneAxisShareItOut) {
     }
     return std::accumulate(boxes.begin(), boxes.end(), std::string());
   };
-  // The two holes meet in the middle. That on the axis of the plate has an upright line only.
-  EXPECT_EQ(dump(), "-23..23 -23..23\n-7..1.5 3..13\n1.5..10 3..13\n12..12 -5..5\n");
+  // The two holes all but meet in the middle. That on the axis of the plate has an upright line only.
+  EXPECT_EQ(dump(), "-23..23 -23..23\n-7..1.15 3..13\n1.85..10 3..13\n12..12 -5..5\n");
   VekFields(second).SetDoubles("Position", {-2, -8, 5});
   plate.Update();
   shown.Update();

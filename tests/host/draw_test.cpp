@@ -256,6 +256,15 @@ TEST_F(DrawTest, NamesABodyThatCannotBeCut) {
   const std::string svg = ReadFile(Path("faulty.svg"));
   for (const char* name : {"Top view", "Isometric view"})
     EXPECT_GT(Count(ViewOf(svg, name), "class=\"visible\""), 5u) << name;
+  // A cross stands in its place, right under the title.
+  const std::string failed = ViewOf(svg, "Section view");
+  double left = 0, top = 0, right = 0, bottom = 0, title = 0, foot = 0;
+  ASSERT_EQ(
+      std::sscanf(failed.c_str() + failed.find("d=\""), "d=\"M%lf %lfL%lf %lf", &left, &top, &right, &bottom),
+      4);
+  ASSERT_EQ(std::sscanf(failed.c_str() + failed.find(" x=\""), " x=\"%lf\" y=\"%lf", &title, &foot), 2);
+  EXPECT_LT(foot, top);
+  EXPECT_NEAR((left + right) / 2, title, 10);
 }
 
 // Equal ones share it.
