@@ -1,5 +1,6 @@
 // Axis and center lines that lie on one straight line. Two chain lines on top of each other look like a solid
-// one: of what lies within another only that one is drawn, and neighbours all but meet in the middle between them.
+// one: of what lies within another only that one is drawn, and neighbours leave a small gap in the middle
+// between them.
 #pragma once
 
 #include "platform/drafting/views.h"
