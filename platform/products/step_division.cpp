@@ -44,11 +44,10 @@ class Choice {
 
 std::optional<VekMathPoint> ReadPoint(std::string_view text) {
   double place[3];
-  const char* at = text.data() + text.rfind('(');
+  const char* at = text.data() + text.rfind('(') + 1;
   const char* const end = text.data() + text.size();
   for (double& coordinate : place) {
-    while (++at < end && *at <= ' ') {
-    }
+    while (at < end && (*at <= ' ' || *at == ',' || *at == '+')) ++at;
     const auto [stop, error] = std::from_chars(at, end, coordinate);
     if (error != std::errc()) return {};
     at = stop;

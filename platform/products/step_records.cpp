@@ -307,8 +307,7 @@ std::string_view Records::GetText(int record) const {
 
 std::string_view Records::GetType(int record) const {
   const std::string_view text = GetText(record);
-  std::size_t start = text.find('=') + 1;
-  while (text[start] == ' ') ++start;
+  const std::size_t start = text.find_first_not_of(" \t\r\n", text.find('=') + 1);
   std::size_t end = start;
   while (IsOfName(text[end])) ++end;
   return text.substr(start, end - start);

@@ -60,10 +60,15 @@ bool IsReadSideBySide(const std::string& text) {
 
 TEST(SolidReaders, FindWhatOneFindsAlone) {
   const std::string sound = WriteStack(0);
-  std::string open = sound, lost = sound;
-  const std::size_t face = open.rfind("CLOSED_SHELL('',(") + std::strlen("CLOSED_SHELL('',(");
-  open.erase(face, open.find(',', face) + 1 - face);
+  std::string lost = sound;
+  auto eraseFace = [&](std::size_t shell) {
+    const std::size_t face = shell + std::strlen("CLOSED_SHELL('',(");
+    return std::string(sound).erase(face, sound.find(',', face) + 1 - face);
+  };
   lost.insert(lost.rfind("#") + 1, "1");
+  std::string wide;
+  for (const char letter : sound)
+    wide += letter == '=' || letter == ',' ? std::string{' ', letter, '\n'} : std::string{letter};
   struct {
     const char* name;
     std::string text;
@@ -72,7 +77,9 @@ TEST(SolidReaders, FindWhatOneFindsAlone) {
   } cases[] = {
       {"sound", sound, true, {}},
       {"4,000 km from the origin", WriteStack(4e9), true, {}},
-      {"a plate lacks a face", open, true, {"SurfacesLeftOut"}},
+      {"blanks and new lines between all words", wide, true, {}},
+      {"a plate lacks a face", eraseFace(sound.rfind("CLOSED_SHELL")), true, {"SurfacesLeftOut"}},
+      {"one of two solids lacks a face", eraseFace(sound.find("CLOSED_SHELL")), true, {"SurfacesLeftOut"}},
       {"a record is lost", lost, false, {"RecordsLost"}},
   };
   for (const auto& c : cases) {

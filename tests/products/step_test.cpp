@@ -205,38 +205,25 @@ TEST(ReadStep, ABrokenPartIsLeftOutAndNamed) {
     const std::size_t start = text.find(list, bolt) + list.size();
     return text.replace(start, text.find(',', start) + 1 - start, replacement);
   };
-  // That of the base plate.
-  auto addBody = [&](std::string text) {
-    const std::string list = "ADVANCED_BREP_SHAPE_REPRESENTATION('',(";
-    const std::size_t plate = text.find(',', text.find(list) + list.size());
-    const std::string body = text.substr(plate, text.find(')', plate) - plate);
-    return text.insert(text.find(')', text.find(list, bolt) + list.size()), body);
-  };
   struct {
     const char* name;
     std::string text;
     const char* remark;
-    bool hasOtherBody = false;
   } cases[] = {
       {"a face is missing", replaceFirst("CLOSED_SHELL('',(", ""), "it has surfaces"},
       {"a corner lies far away", replaceFirst("CARTESIAN_POINT('',(", "1.E10,"), "its shape is damaged"},
       {"it stands far away", replaceFirst("CARTESIAN_POINT('',(", "1.E100,"), "it stands too far away"},
-      {"one of two bodies lacks a face", addBody(replaceFirst("CLOSED_SHELL('',(", "")), "it has surfaces",
-       true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     std::vector<VekUnicodeString> remarks;
     VekDocument_var document = VekReadStep(WriteText(c.text), &remarks);
     ASSERT_EQ(remarks.size(), 1u);
-    const std::string what = c.hasOtherBody ? "A body of Bolt" : "Bolt";
-    EXPECT_THAT(remarks[0].ToStdString(), StartsWith(what + " was left out: " + c.remark));
+    EXPECT_THAT(remarks[0].ToStdString(), StartsWith("Bolt was left out: " + std::string(c.remark)));
     std::vector<std::string> names;
     for (const Placed& placed : ListInstances(VekProductServices::GetRoot(document)))
       names.push_back(placed.name);
-    std::vector<std::string> expected{"Base plate.1", "Bracket.1"};
-    if (c.hasOtherBody) expected.insert(expected.end(), {"Bolt.1", "Bolt.2"});
-    EXPECT_EQ(names, expected);
+    EXPECT_THAT(names, ElementsAre("Base plate.1", "Bracket.1"));
   }
 }
 
