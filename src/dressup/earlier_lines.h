@@ -18,12 +18,24 @@ class EarlierLines : public virtual VekBaseUnknown {
   EarlierLines() = default;
   explicit EarlierLines(const VekIView_var& view);
 
-  // The line that stands for the feature in its instance, and for the cell when there is one; null when there
-  // is none left.
-  VekIDrwAxisLine_var TakeAxisLine(const VekISpecObject_var& feature, VekIDftLinkableObject* instance,
-                                   VekCell* cell);
-  VekIDrwCenterLine_var TakeCenterLine(const VekISpecObject_var& feature, VekIDftLinkableObject* instance);
-  // What was not published again, unless its file is missing.
+  // Sources publish the lines of a feature in the same order each time: numbers tell them apart, also when
+  // the view doesn't show all.
+  struct Taken {
+    // Sets the number of the line that stands there now.
+    void Number(VekBaseUnknown* line) const;
+    VekIDrwDressUp_var line;  // null when there is none left
+    int number = 0;
+  };
+  // The line that stands for the feature in its instance, and for the cell when there is one. It may be out
+  // of sight.
+  Taken TakeAxisLine(const VekISpecObject_var& feature, VekIDftLinkableObject* instance, VekCell* cell) {
+    return Take(axisLines_, feature, instance, cell);
+  }
+  Taken TakeCenterLine(const VekISpecObject_var& feature, VekIDftLinkableObject* instance) {
+    return Take(centerLines_, feature, instance, nullptr);
+  }
+  // What was not published again, unless its file is missing. What the user changed waits for its source when
+  // this one was not asked.
   void RemoveLeftOver();
 
   bool IsOf(const VekIView_var& view) const { return view_ == view; }
@@ -32,20 +44,20 @@ class EarlierLines : public virtual VekBaseUnknown {
   struct Line {
     VekIDrwDressUp_var element;
     VekCell_var cell = nullptr;
+    int number = 0;  // unknown in older drawings: there the first one is taken
   };
-  // The lines of one feature in one instance. They come again in the order in which they came before, so
-  // whoever is looked for stands at the front.
+  // The lines of one feature in one instance.
   struct Group {
     VekISpecObject_var feature;
     VekIDftLinkableObject_var instance;
     std::list<Line> lines = {};
-    bool isPublishedAgain = false;
+    int publishedAgain = 0;
   };
   using Groups = std::unordered_multimap<std::size_t, Group>;
   static Group* Find(Groups& groups, const VekISpecObject_var& feature, VekIDftLinkableObject* instance);
   static void Enter(Groups& groups, Line line);
-  static VekIDrwDressUp_var Take(Groups& groups, const VekISpecObject_var& feature,
-                                 VekIDftLinkableObject* instance, VekCell* cell);
+  static Taken Take(Groups& groups, const VekISpecObject_var& feature, VekIDftLinkableObject* instance,
+                    VekCell* cell);
 
   VekIView_var view_;
   Groups axisLines_, centerLines_;

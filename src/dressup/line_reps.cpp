@@ -4,7 +4,7 @@
 
 #include "dressup/earlier_lines.h"
 #include "dressup/face_analysis.h"
-#include "dressup/published_elements.h"
+#include "dressup/marks_out_of_sight.h"
 #include "dressup/section_front.h"
 #include "interfaces/generated_view.h"
 #include "interfaces/view_request.h"
@@ -174,9 +174,9 @@ HRESULT VekDrwSRAxisLineWithProvImpl::CreateInView(VekIUnknownList* views, Objec
   if (relimits_ &&
       SectionFront::Of(view)->Takes(*instance, placement_ * axis_->Eval(0), placement_ * axis_->Eval(1)))
     line.reset();
-  VekIDrwAxisLine_var axisLine;
+  EarlierLines::Taken earlier;
   if (IsKeptForNextUpdate())
-    axisLine = EarlierLines::Of(view)->TakeAxisLine(element_, instance, VekCell_var(primary_));
+    earlier = EarlierLines::Of(view)->TakeAxisLine(element_, instance, VekCell_var(primary_));
   const double tolerance = LengthTolerance(view);
   VekMathBox2D box;
   const VekIHlrView_var generated = FindViewFeature(view);
@@ -184,14 +184,18 @@ HRESULT VekDrwSRAxisLineWithProvImpl::CreateInView(VekIUnknownList* views, Objec
       !box.IsEmpty())
     line = CutToBox(*line, box, tolerance);
   if (!line) {
-    RemovePublished(view, axisLine);
+    DismissPublishedLine(view, earlier.line);
     return E_FAIL;
   }
-  if (axisLine)
+  VekIDrwAxisLine_var axisLine = earlier.line;
+  if (axisLine) {
+    RecallPublishedLine(view, earlier.line);
     Update(*axisLine, *line, tolerance);
-  else
+  } else {
     axisLine = Create(view, instance, *line);
+  }
   if (!axisLine) return E_FAIL;
+  if (IsKeptForNextUpdate()) earlier.Number(axisLine);
   elements->Append(axisLine);
   return S_OK;
 }
@@ -323,16 +327,18 @@ std::optional<VekMathPoint2D> VekDrwSRCenterLineImpl::FindCenter(const VekIView_
 
 HRESULT VekDrwSRCenterLineImpl::Show(const VekIView_var& view, VekIDftLinkableObject* instance,
                                      Objects& elements) {
-  VekIDrwCenterLine_var centerLine;
-  if (IsKeptForNextUpdate()) centerLine = EarlierLines::Of(view)->TakeCenterLine(element_, instance);
+  EarlierLines::Taken earlier;
+  if (IsKeptForNextUpdate()) earlier = EarlierLines::Of(view)->TakeCenterLine(element_, instance);
   std::optional<VekMathPoint2D> center = FindCenter(view);
   if (center && SectionFront::Of(view)->TakesHole(*instance, placement_ * circle_->GetCenter(), *center))
     center.reset();
   if (!center) {
-    RemovePublished(view, centerLine);
+    DismissPublishedLine(view, earlier.line);
     return E_FAIL;
   }
+  VekIDrwCenterLine_var centerLine = earlier.line;
   if (centerLine) {
+    RecallPublishedLine(view, earlier.line);
     VekDrwAxisLineServices::ModifyCenterLine(centerLine, *center, circle_->GetRadius());
   } else {
     CntrFactCtx context(view, instance);
@@ -345,6 +351,7 @@ HRESULT VekDrwSRCenterLineImpl::Show(const VekIView_var& view, VekIDftLinkableOb
     if (!hasDefaultExtensions_) centerLine->SetExtensions(0, 0, 0, 0);
     if (!IsKeptForNextUpdate()) ApplyUpdateStatus(centerLine, 0);
   }
+  if (IsKeptForNextUpdate()) earlier.Number(centerLine);
   ApplyBranches(*centerLine);
   elements.Append(centerLine);
   return S_OK;

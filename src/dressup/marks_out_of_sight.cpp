@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "dressup/published_elements.h"
 #include "interfaces/generated_view.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/dress_up_features.h"
@@ -31,21 +32,75 @@ static bool IsChangedByUser(VekBaseUnknown* mark) {
          });
 }
 
+// Threads are found again by the view, whoever published them.
+static bool WaitsForItsSource(const VekIDrwDressUp_var& mark) {
+  return VekDrwAxlCtrlThdServices::IsGeneratedSR(mark) && !VekIDrwThread_var(mark);
+}
+
+static std::vector<VekIDrwDressUp_var> ListOutOfSight(const VekIView_var& view) {
+  std::vector<VekIDrwDressUp_var> marks;
+  for (const VekISpecObject_var& mark : VekFields(FindViewFeature(view)).GetFeatures(kMarksOutOfSight)) {
+    if (const VekIDrwAxisLine_var axisLine = mark) marks.emplace_back(axisLine);
+    if (const VekIDrwCenterLine_var centerLine = mark) marks.emplace_back(centerLine);  // threads, too
+  }
+  return marks;
+}
+
+static void PutOutOfSight(const VekISpecObject_var& mark, const VekISpecObject_var& viewFeature) {
+  mark->ChangeFather(mark->GetFather()->GetAttribute(kViewElements), viewFeature,
+                     viewFeature->GetAttribute(kMarksOutOfSight));
+}
+
+static void PutBack(const VekISpecObject_var& mark, const VekISpecObject_var& view) {
+  mark->ChangeFather(mark->GetFather()->GetAttribute(kMarksOutOfSight), view,
+                     view->GetAttribute(kViewElements));
+}
+
 void DismissMark(const VekIView_var& view, const VekIDrwDressUp_var& mark) {
   const VekISpecObject_var element = mark, feature = FindViewFeature(view);
   const VekISpecObject_var father = element ? element->GetFather() : VekISpecObject_var();
   if (!father) return;
   if (feature && IsChangedByUser(mark) && HasFace(mark))
-    element->ChangeFather(father->GetAttribute(kViewElements), feature,
-                          feature->GetAttribute(kMarksOutOfSight));
+    PutOutOfSight(element, feature);
   else
     father->Remove(element, 0);
 }
 
 void RecallMarks(const VekIView_var& view) {
-  const VekISpecObject_var feature = FindViewFeature(view), father = view;
-  for (const VekISpecObject_var& mark : VekFields(feature).GetFeatures(kMarksOutOfSight))
-    if (!VekDrwAxlCtrlThdServices::WaitsForItsFile(VekIDrwDressUp_var(mark)))
-      mark->ChangeFather(feature->GetAttribute(kMarksOutOfSight), father,
-                         father->GetAttribute(kViewElements));
+  for (const VekIDrwDressUp_var& mark : ListOutOfSight(view)) {
+    if (VekDrwAxlCtrlThdServices::WaitsForItsFile(mark)) continue;
+    if (!WaitsForItsSource(mark))
+      PutBack(mark, view);
+    else if (!mark->GetReferenceFeature())
+      RemovePublished(view, mark);
+  }
+}
+
+// ---- Published lines ----
+
+static bool IsOutOfSight(const VekISpecObject_var& mark) {
+  return bool(VekIHlrView_var(mark->GetFather()));
+}
+
+void DismissPublishedLine(const VekIView_var& view, const VekIDrwDressUp_var& line) {
+  if (!line || IsOutOfSight(line)) return;
+  const VekISpecObject_var feature = FindViewFeature(view);
+  if (feature && IsChangedByUser(line) && line->GetReferenceFeature() && ForgetPublished(view, line))
+    PutOutOfSight(line, feature);
+  else
+    RemovePublished(view, line);
+}
+
+void RecallPublishedLine(const VekIView_var& view, const VekIDrwDressUp_var& line) {
+  if (!IsOutOfSight(line)) return;
+  PutBack(line, view);
+  // Its stamp tells that it is new there: it takes the place of what the view drew meanwhile.
+  const VekFields fields(line);
+  fields.SetDoubles(vek::dress_up::kGeometry, fields.GetDoubles(vek::dress_up::kGeometry));
+}
+
+std::vector<VekIDrwDressUp_var> ListPublishedOutOfSight(const VekIView_var& view) {
+  std::vector<VekIDrwDressUp_var> lines = ListOutOfSight(view);
+  std::erase_if(lines, [](const VekIDrwDressUp_var& line) { return !WaitsForItsSource(line); });
+  return lines;
 }

@@ -2,13 +2,20 @@
 // for: a break, a detail or a hidden part took it away.
 #pragma once
 
+#include <vector>
+
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/views.h"
 
-// Takes a mark out of the view. It waits when the user changed it and the model still has its face, and is
-// deleted otherwise.
+// Takes a mark of the view's own out of it. It waits when the user changed it and the model still has its
+// face, and is deleted otherwise.
 void DismissMark(const VekIView_var& view, const VekIDrwDressUp_var& mark);
 
 // Those that wait stand in the view again, as if the last update had left them there. Not those whose file is
-// missing: nobody could tell whether the view shows them.
+// missing: nobody could tell whether the view shows them. Published lines wait for their source.
 void RecallMarks(const VekIView_var& view);
+
+// The same for an axis or center line that a 3D source published, or for none.
+void DismissPublishedLine(const VekIView_var& view, const VekIDrwDressUp_var& line);
+void RecallPublishedLine(const VekIView_var& view, const VekIDrwDressUp_var& line);
+std::vector<VekIDrwDressUp_var> ListPublishedOutOfSight(const VekIView_var& view);

@@ -25,15 +25,19 @@ bool LivesAsLongAsItsSource(const VekIView_var& view, VekBaseUnknown* element) {
          symbol && SUCCEEDED(symbol->GetSRType(&type)) && type == VekDftGenSRType::kPermanent;
 }
 
-void RemovePublished(const VekIView_var& view, VekBaseUnknown* element) {
+bool ForgetPublished(const VekIView_var& view, VekBaseUnknown* element) {
   const VekIDftGenSymbolicRepresentationTable_var table = FindViewFeature(view);
   VekIDftGenSymbolicRepresentation_var symbol;
   VekListValVekUnicodeString events;
-  if (table && SUCCEEDED(table->GetSymbolicRepresentationFromElement(element, symbol.Receive())) &&
-      FAILED(symbol->GetEventsToListen(events)))
-    table->RemoveSymbolicRepresentation(symbol, true);
-  else
-    VekDibProtectedServices::DeleteSpecAndConnection(element);
+  if (!table || FAILED(table->GetSymbolicRepresentationFromElement(element, symbol.Receive()))) return true;
+  if (SUCCEEDED(symbol->GetEventsToListen(events))) return false;
+  table->RemoveSymbolicRepresentation(symbol, false);
+  return true;
+}
+
+void RemovePublished(const VekIView_var& view, VekBaseUnknown* element) {
+  ForgetPublished(view, element);
+  VekDibProtectedServices::DeleteSpecAndConnection(element);
 }
 
 // ---- Lines that the view drew by itself ----

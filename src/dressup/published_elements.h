@@ -3,8 +3,11 @@
 
 #include "platform/drafting/views.h"
 
-// Removes one with what the view remembers of it, unless that has recorded what the user did: its source may
-// ask.
+// The element stays, and the view remembers no more whose it is. False, and nothing is forgotten, when it has
+// recorded what the user did to the element: the source may ask for that.
+bool ForgetPublished(const VekIView_var& view, VekBaseUnknown* element);
+
+// With what the view remembers of it, if it may forget that.
 void RemovePublished(const VekIView_var& view, VekBaseUnknown* element);
 
 // Whether its source publishes it once, and not with each update.

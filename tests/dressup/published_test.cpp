@@ -2,7 +2,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <list>
+#include <set>
 
 #include "platform/annotation/texts.h"
 #include "platform/drafting/dressup_services.h"
@@ -758,6 +760,78 @@ TEST(Published, DetailsAndBreaksLeaveOutWhatTheyDoNotShow) {
   VekIDftGenViewModification_var change = GenerationOf(shown.view);
   ASSERT_EQ(change->AddBreak({40, 0}, {60, 0}, 0, true, true), S_OK);
   EXPECT_EQ(shown.Dump(), "axis 10,0 10,20\naxis 57,0 57,20\ncenter 10,5 2\ncenter 57,5 2\n");
+}
+
+// Each line as the user left it, whichever of its neighbours a break takes away; and none twice.
+TEST(Published, ChangedLinesWaitWhileTheyAreOutOfSight) {
+  const Bracket bracket;
+  const PartTwice products(bracket, {150, 0, 0});
+  bool publishes = true;
+  const SymbolSource::Of source(products.part, [&](const SymbolSource::Request& request) {
+    if (!publishes) return S_OK;
+    for (const double x : {10, 50, 72}) {
+      PublishAxis(request, {{x, 0, 0}, VekMathVector(0, 0, 20)}, bracket.boss);
+      const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
+      const VekMathCircle circle({x, 0, 5}, {1, 0, 0}, {0, 0, 1}, 2);
+      center->SetCircle(&circle);
+      center->SetElement(bracket.boss);
+      request.Publish(center, bracket.boss, VekDftGenSRType::kSavable);
+    }
+    return S_OK;
+  });
+  const ShownPart shown(products.root, FromTheFront());
+  const auto list = [&] {
+    std::multiset<std::string> lines;
+    for (const VekISpecObject_var& line : ListPublished(shown.view)) {
+      std::string text;
+      for (const char* values : {vek::dress_up::kGeometry, vek::dress_up::kOverruns})
+        for (const double value : VekFields(line).GetDoubles(values))
+          text += std::to_string(std::lround(value * 100)) + ' ';
+      lines.insert(text);
+    }
+    return lines;
+  };
+  int number = 0;
+  for (const VekISpecObject_var& line : ListPublished(shown.view)) {
+    ++number;
+    if (const VekIDrwAxisLine_var axis = line)
+      axis->SetOverruns({double(number)}, {1});
+    else
+      VekIDrwCenterLine_var(line)->SetExtensions(number, 1, 1, 1);
+  }
+  const std::multiset<std::string> before = list();
+  const std::string all = shown.Dump();
+  ASSERT_EQ(before.size(), 12u);
+
+  const VekIDftGenViewModification_var change = GenerationOf(shown.view);
+  for (const double middle : {50, 72, 50}) {
+    SCOPED_TRACE(middle);
+    ASSERT_EQ(change->AddBreak({middle - 8, 0}, {middle + 8, 0}, 0, true, true), S_OK);
+    shown.Update();
+    EXPECT_EQ(list().size(), 10u);
+    ASSERT_EQ(change->RemoveBreakView(true), S_OK);
+    EXPECT_EQ(list(), before);
+    EXPECT_EQ(shown.Dump(), all);
+  }
+
+  publishes = false;
+  for (int i = 0; i < 2; ++i) shown.Update();
+  EXPECT_EQ(shown.List<VekIDrwCenterLine>().Size(), 0);
+  publishes = true;
+  shown.Update();
+  EXPECT_EQ(list(), before);
+  EXPECT_EQ(shown.Dump(), all);
+
+  // Their source may go meanwhile.
+  ASSERT_EQ(change->AddBreak({40, 0}, {60, 0}, 0, true, true), S_OK);
+  VekDibProtectedServices::DeleteSpecAndConnection(bracket.boss);
+  SymbolSource::publish = nullptr;
+  shown.Update();
+  const VekIContainer_var container = shown.drawing.document->GetSpecContainer();
+  EXPECT_EQ(container->ListMembersHere(VekIDrwAxisLine::ClassName()).Size(),
+            shown.List<VekIDrwAxisLine>().Size());
+  EXPECT_EQ(container->ListMembersHere(VekIDrwCenterLine::ClassName()).Size(),
+            shown.List<VekIDrwCenterLine>().Size());
 }
 
 TEST(Published, AllStandsWhereAnAngledSectionAndABreakShowIts3DPlace) {
