@@ -71,6 +71,9 @@ bool Drawing::Make(const DrawingWork& work) {
     AddTitle(view.view, FindTop(view));
   }
   PlaceLetters(sheet_);
+  // Letters have left places where sizes stand better: the next update would find these.
+  if (work.hasDimensions)
+    for (const DrawnView& view : views_) VekLayOutDimensions(VekIView_var(view.view));
   return complete;
 }
 

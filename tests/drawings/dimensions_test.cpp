@@ -5,6 +5,8 @@
 
 #include "host/drawing.h"
 #include "host/examples.h"
+#include "host/model.h"
+#include "host/options.h"
 #include "host/refusal.h"
 #include "platform/annotation/dimension_rows.h"
 #include "platform/drafting/coordinate_services.h"
@@ -21,6 +23,10 @@
 namespace {
 
 struct DimensionedSheet {
+  DimensionedSheet(const VekIPrdObject_var& model, const DrawingWork& work) : drawing(model) {
+    EXPECT_TRUE(drawing.Make(work));
+    sheet = VekGetDrawing(drawing.GetDocument())->GetSheets()[1];
+  }
   explicit DimensionedSheet(const VekIPrdObject_var& model, int generationMode = VekDrwExactMode)
       : drawing(model) {
     DrawingWork work;
@@ -40,11 +46,12 @@ struct DimensionedSheet {
       }
     }
   }
-  void ExpectAs(const char* golden) const {
+  std::string Print() const {
     const std::string path = InBuild("dimensions.svg");
     EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
-    ExpectGolden(golden, ReadFile(path));
+    return ReadFile(path);
   }
+  void ExpectAs(const char* golden) const { ExpectGolden(golden, Print()); }
   // All else that the view shows leaves the text alone.
   void ExpectTextsAreFree(int atLeast = 15) const {
     int count = 0;
@@ -150,6 +157,24 @@ TEST(DimensionedSheets, SayTheSameWhenDrawnOnAGrid) {
   const PartInProduct product(bracket);
   EXPECT_EQ(DimensionedSheet(product.root).ListTexts(),
             DimensionedSheet(product.root, VekDrwApproximateMode).ListTexts());
+}
+
+TEST(DimensionedSheets, StayAsTheyAreWhileNothingChanges) {
+  const std::vector<std::string> cases[] = {{"--section", "0,30,100,30"},
+                                            {"--raster", "--section", "0,30,100,30"},
+                                            {"--break", "52,58", "--detail", "72,20,12"}};
+  for (std::vector<std::string> arguments : cases) {
+    SCOPED_TRACE(testing::PrintToString(arguments));
+    arguments.push_back("--dimensions");
+    const Request request = ReadArguments(arguments, ListOptions());
+    const Model model(request.model);
+    const DimensionedSheet drawn(model.root, request.work);
+    const std::string before = drawn.Print();
+    for (int i = 0; i < 2; ++i) {
+      drawn.Update();
+      EXPECT_EQ(before, drawn.Print());
+    }
+  }
 }
 
 TEST(DimensionedSheets, AreAsLargeAsTheyNeedToBe) {
