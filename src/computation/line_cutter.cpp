@@ -94,12 +94,23 @@ bool LineCutter::RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2
   return runsAlong;
 }
 
+// Whether the line passes through a side there, instead of running along it, touching it or ending on it.
+static bool PassesThrough(const LineCutter::Points& line, std::size_t i, const VekMathVector2D& alongSide) {
+  constexpr double kLeastSlope = 0.2;
+  if (i == 0 || i + 1 >= line.size()) return false;
+  const VekMathVector2D before = line[i] - line[i - 1], after = line[i + 1] - line[i];
+  const double in = alongSide ^ before, out = alongSide ^ after;
+  return in * out > 0 && std::abs(in) > kLeastSlope * before.Norm() &&
+         std::abs(out) > kLeastSlope * after.Norm();
+}
+
 void LineCutter::PutOnSides(Points& line, double near) const {
   for (const Border& border : borders_)
     ForEachSide(border.region, [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
       const VekMathVector2D along = VekMathDirection2D(to - from);
       auto isOn = [&](std::size_t i) { return i < line.size() && GetDistance(line[i], from, to) < near; };
       for (std::size_t i = 0; i < line.size(); ++i) {
+        if (PassesThrough(line, i, along)) continue;  // or a circle would be none any more
         const VekMathPoint2D inLine = from + along * ((line[i] - from) * along);
         if (isOn(i))
           line[i] = FindNearest(line[i], from, to);

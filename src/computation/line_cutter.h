@@ -28,7 +28,8 @@ class LineCutter {
   bool Keeps(const VekMathPoint2D& point) const;
   // Whether some of a straight line lies on one of them.
   bool RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
-  // Moves the points onto sides that are as near as that. What runs along a side leaves it at its end.
+  // Moves the points onto sides that are as near as that, but for those at which the line only passes through
+  // one. What runs along a side leaves it at its end.
   void PutOnSides(Points& line, double near) const;
   // As far as a box can tell.
   enum Fate { kStays, kGoes, kMayBeCut };

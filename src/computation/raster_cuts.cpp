@@ -28,13 +28,28 @@ VekHRVComputer::Sight RasterCuts::Look(const VekMathPoint2D& point) const {
 
 // ---- Walls ----
 
+static constexpr double kSlack = 2;  // cells
+
+VekHRVComputer::Sight RasterCuts::LookBeside(const VekHRVComputer::Sight& shown, const VekMathPoint2D& beside,
+                                             const VekDrwHRVSlice& next) const {
+  const VekHRVComputer::Sight front = Look(beside);
+  const bool mayBeCovered = shown.body && front.body && front.body != shown.body;
+  if (!mayBeCovered || next.kind != VekDrwHRVSlice::kBreakout) return front;
+  for (const VekHRVComputer::Sight& sight : LookThrough(beside)) {
+    const double step = (slice_.toView * (sight.point - shown.point)) * request_.plane.GetNormal();
+    if (sight.body == shown.body && std::abs(step) < kSlack * cell_) return sight;
+    if (sight.body == shown.body || !findCut_(next, sight.body)) break;
+  }
+  return front;
+}
+
 int RasterCuts::FindWallBetween(const VekMathPoint2D& shown, const VekMathPoint2D& beside) const {
-  constexpr double kSlack = 2;  // cells
   const auto next = std::find_if(slices_.begin(), slices_.end(),
                                  [&](const VekDrwHRVSlice& slice) { return IsShownBy(slice, beside); });
   // The pieces of an unfolded profile only seem to touch.
   const bool isEnd = next == slices_.end() || (request_.section && request_.section->IsUnfolded());
-  const VekHRVComputer::Sight here = Look(shown), there = Look(beside);
+  const VekHRVComputer::Sight here = Look(shown),
+                              there = isEnd ? Look(beside) : LookBeside(here, beside, *next);
   if (!here.body || here.body != there.body) return 0;
   if (slice_.kind == VekDrwHRVSlice::kSectionCut) return here.cut && there.cut ? here.body : 0;
   if (isEnd) return here.body;  // whole or not
@@ -191,8 +206,9 @@ class FaceSizes {
 
 std::vector<PlanarRegion> RasterCuts::FindFaces(std::vector<PlanarLine> lines,
                                                 const FindKind& findBody) const {
-  constexpr double kSame = 0.001;
+  constexpr double kSame = 0.001, kWidestGap = 0.02;  // faces of a model may meet only roughly
   for (const ViewRegion& region : slice_.regions) lines.push_back({TraceRegion(region), 0, true});
+  CloseGaps(lines, kSame, kWidestGap);
   return FindRegionsOfIslands(std::move(lines), kSame, findBody);
 }
 

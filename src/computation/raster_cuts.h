@@ -46,6 +46,10 @@ class RasterCuts {
   VekHRVComputer::Sight Look(const VekMathPoint2D& point) const;
   bool LiesInCut(const VekHRVComputer::Sight& sight) const;
   std::vector<VekHRVComputer::Sight> LookThrough(const VekMathPoint2D& point) const;
+  // What the slice shows beside a border. Where the next one cuts away what stands before a body that goes on
+  // there from `shown`, it is that body.
+  VekHRVComputer::Sight LookBeside(const VekHRVComputer::Sight& shown, const VekMathPoint2D& beside,
+                                   const VekDrwHRVSlice& next) const;
   // Those whose cut faces are seen there: they lie on each other.
   std::vector<int> FindCutBodies(const VekMathPoint2D& point) const;
   std::vector<int> FindCutBodiesAround(const VekMathPoint2D& point) const;

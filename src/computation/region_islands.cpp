@@ -93,6 +93,56 @@ std::vector<int> NumberIslands(const std::vector<PlanarLine>& lines, double tole
   return islands;
 }
 
+// ---- Gaps ----
+
+VekMathPoint2D FindNearestOn(const Segment& segment, const VekMathPoint2D& point) {
+  const VekMathVector2D along = segment.to - segment.from;
+  const double square = along.SquareNorm();
+  const double at = square > 0 ? std::clamp((point - segment.from) * along / square, 0.0, 1.0) : 0;
+  return segment.from + along * at;
+}
+
+class GapFinder {
+ public:
+  GapFinder(const std::vector<PlanarLine>& lines, double widest)
+      : lines_(lines), widest_(widest), boxes_(ListBoxes(lines)), tree_(boxes_) {}
+
+  // The point nearest to an end of a line where that may go on; the end itself when none is near enough.
+  VekMathPoint2D FindNearest(int line, const VekMathPoint2D& end, const VekMathPoint2D& otherEnd) const {
+    VekMathPoint2D nearest = end;
+    double least = widest_;
+    auto consider = [&](const VekMathPoint2D& point) {
+      const double distance = point.DistanceTo(end);
+      if (distance >= least) return;
+      least = distance;
+      nearest = point;
+    };
+    if (boxes_[line].Size() > 2 * widest_) consider(otherEnd);  // shorter ones bridge gaps themselves
+    VekMathBox2D around(end, end);
+    around.Inflate(widest_);
+    tree_.Search([near = ToBox(around)](const Box& box) { return box.Meets(near); },
+                 [&](int other) {
+                   if (other == line) return false;
+                   for (const Segment& segment : ListSegments(lines_[other], around))
+                     consider(FindNearestOn(segment, end));
+                   return least == 0;
+                 });
+    return nearest;
+  }
+
+ private:
+  static std::vector<Box> ListBoxes(const std::vector<PlanarLine>& lines) {
+    std::vector<Box> boxes;
+    for (const PlanarLine& line : lines) boxes.push_back(ToBox(FindBox(line.points)));
+    return boxes;
+  }
+
+  const std::vector<PlanarLine>& lines_;
+  const double widest_;
+  const std::vector<Box> boxes_;
+  const BoxTree tree_;
+};
+
 // ---- Islands in regions of other ones ----
 
 struct Region {
@@ -241,6 +291,22 @@ void Collect(const std::vector<Island>& islands, int number, PlanarRegion* aroun
 }
 
 }  // namespace
+
+void CloseGaps(std::vector<PlanarLine>& lines, double tolerance, double widest) {
+  std::erase_if(lines, [](const PlanarLine& line) { return line.points.empty(); });
+  const GapFinder gaps(lines, widest);
+  std::vector<PlanarLine> bridges;
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    const Loop& points = lines[i].points;
+    if (lines[i].isClosed) continue;
+    for (const auto& [end, otherEnd] :
+         {std::pair(points.front(), points.back()), {points.back(), points.front()}}) {
+      const VekMathPoint2D nearest = gaps.FindNearest(static_cast<int>(i), end, otherEnd);
+      if (nearest.DistanceTo(end) > tolerance) bridges.push_back({{end, nearest}});
+    }
+  }
+  std::move(bridges.begin(), bridges.end(), std::back_inserter(lines));
+}
 
 std::vector<PlanarRegion> FindRegionsOfIslands(std::vector<PlanarLine> lines, double tolerance,
                                                const FindKind& findKind) {

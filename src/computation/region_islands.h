@@ -7,3 +7,7 @@
 // hang together make an island, which has a map of its own: so the time grows no faster than their number.
 std::vector<PlanarRegion> FindRegionsOfIslands(std::vector<PlanarLine> lines, double tolerance,
                                                const FindKind& findKind);
+
+// Leads each end that joins nothing on to the nearest line, or to the other end of its own, unless that is as
+// far away as `widest`.
+void CloseGaps(std::vector<PlanarLine>& lines, double tolerance, double widest);

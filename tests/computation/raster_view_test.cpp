@@ -2,8 +2,12 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRep_Builder.hxx>
+#include <TopoDS_Shell.hxx>
+#include <gp_Ax3.hxx>
 #include <gp_Pln.hxx>
 #include <sstream>
 
@@ -370,6 +374,10 @@ TEST(RasterView, IsCutLikeTheExactOne) {
        [](const DrawingFixture& drawing, const VekIView_var& view) {
          OpenFront(drawing, view, {VekMathPoint2D(25, -10), VekMathPoint2D(100, 12)}, 30);
        }},
+      {"breakout up to a face that a bolt sticks out of", kFront, false,
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         OpenFront(drawing, view, {VekMathPoint2D(20, 0), VekMathPoint2D(120, 22)}, 50);
+       }},
       {"box", kIsometric, false, [&](const DrawingFixture&, const VekIView_var& view) { box(view); }},
       {"box that ends within the material", kFront, false,
        [](const DrawingFixture&, const VekIView_var& view) {
@@ -505,6 +513,49 @@ TEST(RasterView, IsCutLikeTheExactOneWhereABoreBegins) {
     };
     ExpectLikeExact({c.name, c.plane, c.hiddenLines, setUp}, PartInProduct(block).root);
   }
+}
+
+// Corners of its triangles lie beside the border, and stay where they are.
+TEST(RasterView, MarksTheCenterOfABoreOnABorderLikeTheExactOne) {
+  ExamplePart shaft("Shaft");
+  shaft.factory->CreatePad(ExampleSketch(shaft, 0).AddRectangle(0, 0, 500, 40), 40);
+  shaft.factory->CreateHole(shaft.body, {50, 0, 20}, {0, 1, 0}, 10, 0);
+  shaft.Update();
+  ExpectLikeExact({"breakout", kFront, false,
+                   [](const DrawingFixture& drawing, const VekIView_var& view) {
+                     OpenFront(drawing, view, {VekMathPoint2D(40, 16), VekMathPoint2D(200, 45)}, 20);
+                   }},
+                  PartInProduct(shaft).root);
+}
+
+// Parts from elsewhere have some.
+TEST(RasterView, HatchesPartsWithGapsBetweenTheirFaces) {
+  constexpr double kGap = 0.005;
+  ExamplePart part("Part");
+  TopoDS_Shell shell;
+  BRep_Builder().MakeShell(shell);
+  auto add = [&](const gp_Pnt& corner, const gp_Dir& normal, const gp_Dir& along, double length,
+                 double width) {
+    const gp_Pln plane(gp_Ax3(corner, normal, along));
+    BRep_Builder().Add(shell, BRepBuilderAPI_MakeFace(plane, 0, length, 0, width).Face());
+  };
+  add({0, 0, 0}, -gp::DZ(), gp::DY(), 30, 50);
+  add({0, 0, 10}, gp::DZ(), gp::DX(), 50 - kGap, 30);
+  add({0, 0, 0}, -gp::DY(), gp::DX(), 50, 10);
+  add({0, 30, 0}, gp::DY(), gp::DZ(), 10, 50);
+  add({0, 0, 0}, -gp::DX(), gp::DZ(), 10, 30);
+  add({50, 0, 0}, gp::DX(), gp::DY(), 30, 10);
+  const VekGeoFactory_var geometry = part.document->GetResultContainer();
+  part.factory->CreateImport(part.factory->CreateGeometricalSet("Set"),
+                             vek::kernel::CreateBody(geometry, BRepBuilderAPI_MakeSolid(shell).Shape()));
+  part.Update();
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  Section({{-10, 15}, {60, 15}})(drawing, view);
+  const std::vector<Hatched> hatched = ListHatched(ChangedView(view, PartInProduct(part).root).Feature());
+  ASSERT_EQ(hatched.size(), 1);
+  EXPECT_NEAR(hatched[0].area, 500, 1);
 }
 
 // On whichever side of the cut the material stands, and wherever: points of representations are rounded.

@@ -68,3 +68,24 @@ TEST(RegionIslands, AreTheRegionsOfOneMap) {
     EXPECT_EQ(Describe(FindRegionsOfIslands(lines, 0.001, findKind)), Describe(wanted));
   }
 }
+
+TEST(RegionIslands, HangTogetherAcrossGaps) {
+  const struct {
+    const char* name;
+    std::vector<PlanarLine> lines;
+    std::size_t regions;
+  } cases[] = {
+      {"an end beside a line", {{{{0, 0}, {10, 0}, {10, 10}}}, {{{10.01, 9.99}, {0, 9.99}, {0, -5}}}}, 1},
+      {"both ends of a line", {{{{0, 0}, {10, 0}, {10, 10}, {0, 0.01}}}}, 1},
+      {"ends far apart", {{{{0, 0}, {10, 0}, {10, 10}, {0, 0.1}}}}, 0},
+      {"a stretch shorter than its gap",
+       {{{{0, 0}, {10, 0}, {10, 10}}}, {{{10, 10}, {9.995, 10}}}, {{{9.99, 10}, {0, 10}, {0, 0}}}},
+       1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<PlanarLine> lines = c.lines;
+    CloseGaps(lines, 0.001, 0.02);
+    EXPECT_EQ(FindRegions(lines, 0.001).size(), c.regions);
+  }
+}
