@@ -43,6 +43,18 @@ static void CheckMeetsModel(Drawing& drawing, const ProfileLine& line) {
   drawing.CheckIsWithin(top, whole, "The section line");
 }
 
+// Ends far outside are cut off, but corners would leave next to no room for the model.
+static void CheckCorners(Drawing& drawing, const ProfileLine& line) {
+  constexpr double kFarthest = 10;  // times the size of the model
+  const DrawnView& top = drawing.GetMainView(kTopPlace);
+  const VekMathBox2D shown = drawing.GetShown(top);
+  for (std::size_t i = 1; i + 1 < line.size(); ++i) {
+    VekMathBox2D around(line[i], line[i]);
+    around.Inflate(kFarthest * shown.GetLow().DistanceTo(shown.GetHigh()));
+    drawing.CheckIsWithin(top, around, "A far corner of the section line");
+  }
+}
+
 // An end far outside would lead the mark across other views, or off the sheet.
 static VekMathPoint2D LeaveModel(const VekMathPoint2D& from, const VekMathPoint2D& end,
                                  const VekMathBox2D& model) {
@@ -110,6 +122,7 @@ void AddSection(Drawing& drawing, const ProfileLine& lineInModel) {
     wholeLine.emplace_back(x, y);
   }
   CheckMeetsModel(drawing, wholeLine);
+  CheckCorners(drawing, wholeLine);
   const ProfileLine line = TrimToModel(wholeLine, drawing.GetShown(drawing.GetMainView(kTopPlace)));
   const VekMathVector2D along = line[1] - line[0];  // the view is drawn in its direction
   const bool runsBack = std::abs(along.GetY()) > std::abs(along.GetX());

@@ -57,6 +57,9 @@ void ReadValue(const std::string& text, ProfileLine& line) {
   const std::vector<double> numbers = ReadNumbers(text);
   if (numbers.size() < 4 || numbers.size() % 2)
     throw Refusal("\"" + text + "\" is no line: it takes two points at least, with two numbers each.");
+  constexpr double kFarthest = 1e9;
+  for (double number : numbers)
+    if (std::abs(number) >= kFarthest) throw Refusal("\"" + text + "\" runs farther than any model reaches.");
   line.clear();
   for (std::size_t i = 0; i < numbers.size(); i += 2) {
     const VekMathPoint2D point(numbers[i], numbers[i + 1]);

@@ -1,5 +1,7 @@
 #include "platform/drafting/profile_services.h"
 
+#include <algorithm>
+#include <cmath>
 #include <functional>
 #include <numbers>
 
@@ -61,12 +63,22 @@ bool Chain(std::vector<ProfileCurve>& pieces, bool& turned) {
   return true;
 }
 
+// Lines that run farther than any model reaches would leave nothing of it but rounding errors.
+bool IsWithinReach(const std::vector<ProfileCurve>& pieces) {
+  constexpr double kFarthest = 1e9;
+  const auto isNear = [](const VekMathPoint2D& point) {
+    return std::abs(point.GetX()) < kFarthest && std::abs(point.GetY()) < kFarthest;
+  };
+  return std::all_of(pieces.begin(), pieces.end(),
+                     [&](const ProfileCurve& piece) { return isNear(piece.start) && isNear(piece.end); });
+}
+
 HRESULT Analyse(std::vector<ProfileCurve> pieces, VekDftSectionProfileType type, int& diagnosis) {
   constexpr int kRunsToAndFro = 1;
   constexpr double kStraightAngle = 1e-3;
   diagnosis = VekDftRefusedProfile;
   bool turned = false;
-  if (pieces.empty() || !Chain(pieces, turned)) return E_FAIL;
+  if (pieces.empty() || !IsWithinReach(pieces) || !Chain(pieces, turned)) return E_FAIL;
   bool closed = Touch(pieces.front().start, pieces.back().end);
   if (closed != (type == VekClosedProfile)) return E_FAIL;
   for (std::size_t i = 0; type != VekClosedProfile && i < pieces.size(); ++i) {

@@ -34,6 +34,7 @@ TEST_F(Profiles, AreToldFromOtherSketches) {
                {"slanted", {{0, 0}, {9, 0}, {15, 5}}, yes, no, no},
                {"back on itself", {{0, 0}, {9, 0}, {4, 0}}, no, no, no},
                {"triangle", {{0, 0}, {9, 0}, {4, 5}, {0, 0}}, no, no, yes},
+               {"farther than any model", {{0, 0}, {9, 0}, {9, 1e12}, {1e12, 1e12}}, no, no, no},
                {"nothing", {}, no, no, no}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

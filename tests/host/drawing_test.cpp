@@ -267,7 +267,8 @@ TEST_F(DrawingTest, RefusesCutsThatWouldNotShow) {
     std::vector<std::string> options;
     const char* refusal;
   } cases[] = {{{"--break", "30,60", "--breakout", "35,0,55,10"}, "The break leaves out all of the breakout"},
-               {{"--cut", "0,30,50,30,50,10,20,10,20,50,100,50"}, "The section line must not run back"}};
+               {{"--cut", "0,30,50,30,50,10,20,10,20,50,100,50"}, "The section line must not run back"},
+               {{"--cut", "0,30,1e8,31,1e8,1e8"}, "A far corner of the section line lies beside"}};
   for (const auto& c : cases) try {
       Drawing(model.root).Make(ReadArguments(c.options, kChangingOptions).work);
       ADD_FAILURE() << c.refusal;
