@@ -113,26 +113,35 @@ double FindRoom(const PlanarRegion& region, const VekMathPoint2D& point) {
 
 }  // namespace
 
-// A few level lines each find the widest place that they cross. Of these the one with most room is taken.
+// A few lines each find the widest place that they cross. Of these the one with most room is taken.
 VekMathPoint2D AreaPositionPointFace(const PlanarRegion& region) {
   VekMathBox2D box;
   for (const VekMathPoint2D& point : region.outline) box.AddPoint(point);
   VekMathPoint2D best = region.outline.front();
   double most = -1;
-  for (double part : {0.5, 0.3, 0.7, 0.12, 0.88}) {
-    const double level = box.GetYMin() + part * (box.GetYMax() - box.GetYMin());
-    Span widest;
-    for (const Span& span : FindSpans(region, true, level))
-      if (span.GetLength() > widest.GetLength()) widest = span;
-    for (const Span& upright : FindSpans(region, false, widest.GetMiddle())) {
-      if (upright.low > level || upright.high < level) continue;
-      // The middle may lie right on a corner of a notch.
-      for (const double height : {upright.GetMiddle(), level}) {
-        const VekMathPoint2D point(widest.GetMiddle(), height);
-        if (const double room = FindRoom(region, point); room > most) most = room, best = point;
+  const auto tryLines = [&](bool areLevel) {
+    const double low = areLevel ? box.GetYMin() : box.GetXMin(),
+                 high = areLevel ? box.GetYMax() : box.GetXMax();
+    for (double part : {0.5, 0.3, 0.7, 0.12, 0.88}) {
+      const double line = low + part * (high - low);
+      Span widest;
+      for (const Span& span : FindSpans(region, areLevel, line))
+        if (span.GetLength() > widest.GetLength()) widest = span;
+      const double along = widest.GetMiddle();
+      for (const Span& across : FindSpans(region, !areLevel, along)) {
+        if (across.low > line || across.high < line) continue;
+        // The middle may lie right on a corner of a notch.
+        for (const double place : {across.GetMiddle(), line}) {
+          const VekMathPoint2D point = areLevel ? VekMathPoint2D(along, place) : VekMathPoint2D(place, along);
+          if (const double room = FindRoom(region, point); room > most) most = room, best = point;
+        }
       }
     }
-  }
+  };
+  tryLines(true);
+  // All of them may have met a sliver alone, which hangs on the side of a region that lies level.
+  constexpr double kNarrow = 1e-3;  // of the region's size
+  if (most < kNarrow * kNarrow * box.GetLow().SquareDistanceTo(box.GetHigh())) tryLines(false);
   return best;
 }
 

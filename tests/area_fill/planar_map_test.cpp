@@ -103,6 +103,16 @@ TEST(PlanarMap, TakesLoopsForOneRegionAloneWhereTheyAreOne) {
   }
 }
 
+// Where two lines run side by side, the place would tell nothing of the region.
+TEST(PlanarMap, PlacesPointsInTheWidePartOfARegion) {
+  constexpr double kSliver = 1e-4;
+  PlanarRegion region;
+  region.outline = {{0, 0}, {kSliver, 0}, {kSliver, 99}, {40, 99}, {40, 100}, {0, 100}};
+  EXPECT_GT(AreaPositionPointFace(region).GetY(), 99);
+  for (VekMathPoint2D& point : region.outline) point = {-point.GetY(), point.GetX()};
+  EXPECT_LT(AreaPositionPointFace(region).GetX(), -99);
+}
+
 TEST(PlanarMap, FindsWhatLinesEnclose) {
   const PlanarLine square = Rectangle(0, 0, 10, 10, 1);
   const struct {
