@@ -248,11 +248,16 @@ class AspectMaker {
     face.surface.FindOutlines(direction, outlines);
     std::vector<std::vector<double>> breaks = FindBreaks(position, outlines);
     Frame place = turn_ * face.place;
+    // By so much the faces around may reach over this one. More of it would be seen on paper.
+    constexpr double kWidestGap = 0.01;
+    double gap = 0;
+    for (int edge : face.edges) gap = std::max(gap, shape_.GetEdges()[edge].tolerance);
+    gap = std::min(gap, kWidestGap);
     for (std::size_t i = 0; i < outlines.size(); ++i) {
       const Outline& outline = outlines[i];
       int line = static_cast<int>(found.lines.size());
       found.lines.push_back(
-          {outline.curve.Placed(place), -1, position, Slack(outline.curve), outline.isClosed});
+          {outline.curve.Placed(place), -1, position, gap + Slack(outline.curve), outline.isClosed});
       found.lines[line].curve.FindFolds(outline.from, outline.to, breaks[i]);
       Divide(breaks[i], outline.to - outline.from, [&](double from, double to) {
         double t = from + 0.47 * (to - from);

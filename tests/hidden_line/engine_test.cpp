@@ -4,16 +4,20 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
+#include <cmath>
 #include <gp.hxx>
 #include <gp_Circ.hxx>
 #include <gp_Elips.hxx>
@@ -252,6 +256,28 @@ TEST(HiddenLines, StayBehindFacesWhoseBorderHasGaps) {
   // In line with the gap at the corner between two edges of one side.
   const TopoDS_Shape behind = BRepBuilderAPI_MakeEdge(gp_Pnt(5, 10, -3), gp_Pnt(5 + kLength, 10, -3)).Shape();
   EXPECT_NEAR(MeasureEngine({face, behind}, kTop).hidden, kLength, 1e-6);
+}
+
+// A modeler may lay the wall of a hole a little over the rounded rim below, where the hole is narrowest.
+TEST(HiddenLines, ShowTheThroatOfAHoleWhoseWallReachesOverIt) {
+  constexpr double kGap = 0.003, kSlope = 0.01, kRadius = 5;
+  const auto onRim = [](double angle) {
+    return gp_Pnt(kRadius + std::cos(kSlope) + std::cos(angle), 0, std::sin(angle) - std::sin(kSlope));
+  };
+  const TopoDS_Edge wall = BRepBuilderAPI_MakeEdge(gp_Pnt(kRadius + 10 * kSlope - kGap, 0, 10),
+                                                   gp_Pnt(kRadius - kGap, 0, 0)),
+                    rim = BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(onRim(std::numbers::pi - kSlope),
+                                                                     onRim(1.2 * std::numbers::pi),
+                                                                     onRim(1.5 * std::numbers::pi))
+                                                      .Value());
+  BRepBuilderAPI_Sewing hole(2 * kGap);
+  for (const TopoDS_Edge& profile : {wall, rim}) hole.Add(BRepPrimAPI_MakeRevol(profile, gp::OZ()).Shape());
+  hole.Perform();
+  for (TopExp_Explorer edge(hole.SewedShape(), TopAbs_EDGE); edge.More(); edge.Next())
+    BRep_Builder().UpdateEdge(TopoDS::Edge(edge.Current()), 2 * kGap);
+  constexpr double kUpperEnd = kRadius + 10 * kSlope, kLowerEnd = kRadius + 1;
+  EXPECT_NEAR(MeasureEngine({hole.SewedShape()}, kTop).visible,
+              2 * std::numbers::pi * (kUpperEnd + kRadius + kLowerEnd), 0.1);
 }
 
 // As of two holes that cross so closely that no modeler could lay one of the edges on both faces.
