@@ -16,6 +16,7 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS.hxx>
+#include <functional>
 #include <memory>
 #include <sstream>
 #include <vector>
@@ -260,27 +261,37 @@ static Handle(BRepTools_History) MoveHistory(const BRepTools_History& ofMoved, c
   return history;
 }
 
-Outcome Combine(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+Outcome CombineShapes(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
   if (AreApart(object, tool)) return {operation == Operation::Cut ? object : TopoDS_Shape(), nullptr};
-  constexpr const char* kSentence =
-      "The bodies could not be combined. Move one of them a little, or repair them.";
-  return kernel::Run(kSentence, [&]() -> Outcome {
-    const TopLoc_Location way = kernel::FindWayTo(object);
-    if (way.IsIdentity()) return BuildWithoutDistant(operation, object, tool);
-    const Outcome moved =
-        BuildWithoutDistant(operation, object.Moved(way.Inverted()), tool.Moved(way.Inverted()));
-    return {moved.shape.IsNull() ? moved.shape : moved.shape.Moved(way),
-            MoveHistory(*moved.history, way, {object, tool})};
-  });
+  const TopLoc_Location way = kernel::FindWayTo(object);
+  if (way.IsIdentity()) return BuildWithoutDistant(operation, object, tool);
+  const Outcome moved =
+      BuildWithoutDistant(operation, object.Moved(way.Inverted()), tool.Moved(way.Inverted()));
+  return {moved.shape.IsNull() ? moved.shape : moved.shape.Moved(way),
+          MoveHistory(*moved.history, way, {object, tool})};
 }
 
-VekBody* CombineBodies(VekGeoFactory* factory, VekZulJournalList* journal, Operation operation,
-                       VekBody* object, VekBody* tool) {
+static Outcome Explain(const std::function<Outcome()>& combine) {
+  return kernel::Run("The bodies could not be combined. Move one of them a little, or repair them.", combine);
+}
+
+Outcome Combine(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  return Explain([&] { return CombineShapes(operation, object, tool); });
+}
+
+VekBody* CombineBodies(VekGeoFactory* factory, VekZulJournalList* journal, VekBody* object, VekBody* tool,
+                       const std::function<Outcome()>& combine) {
   if (!object || !tool || IsEmpty(kernel::ShapeOf(object)) || IsEmpty(kernel::ShapeOf(tool))) return nullptr;
-  Outcome outcome = Combine(operation, kernel::ShapeOf(object), kernel::ShapeOf(tool));
+  const Outcome outcome = Explain(combine);
   VekBody* result = outcome.shape.IsNull() ? nullptr : kernel::CreateBody(factory, outcome.shape);
   kernel::RecordHistory(journal, {object, tool}, result, outcome.history);
   return result;
+}
+VekBody* CombineBodies(VekGeoFactory* factory, VekZulJournalList* journal, Operation operation,
+                       VekBody* object, VekBody* tool) {
+  return CombineBodies(factory, journal, object, tool, [&] {
+    return CombineShapes(operation, kernel::ShapeOf(object), kernel::ShapeOf(tool));
+  });
 }
 
 }  // namespace vek::geometry
@@ -304,13 +315,6 @@ VekIZulDynBoolean* VekPGMCreateDynBoolean(VekGeoFactory* factory, VekTopData* da
 VekIZulDynBoolean* VekZulCreateDynBoolean(VekGeoFactory* factory, VekTopData* data, int operation,
                                           VekBody* first, VekBody* second) {
   return VekPGMCreateDynBoolean(factory, data, operation, first, second);
-}
-
-VekPGMOperator* VekPGMCreateTopRelimitBody(VekGeoFactory* factory, VekTopData* data, VekBody* a, VekBody* b,
-                                           int side) {
-  if (!factory || (side != 1 && side != -1)) return nullptr;
-  return side == 1 ? NewBoolean<VekPGMOperator>(factory, data, Operation::Common, a, b)
-                   : NewBoolean<VekPGMOperator>(factory, data, Operation::Cut, b, a);
 }
 
 namespace {

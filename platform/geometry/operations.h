@@ -58,8 +58,14 @@ struct Outcome {
 // Throws a VekTopOpInError when the kernel finds no result.
 Outcome Combine(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool);
 
+// The same for any thread: it touches nothing but the two shapes, and throws what the kernel throws.
+Outcome CombineShapes(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool);
+
 // The same on bodies, with a new body in the factory and its record; null when nothing is left.
 VekBody* CombineBodies(VekGeoFactory* factory, VekZulJournalList* journal, Operation operation,
                        VekBody* object, VekBody* tool);
+// Where `combine` knows what comes of their shapes.
+VekBody* CombineBodies(VekGeoFactory* factory, VekZulJournalList* journal, VekBody* object, VekBody* tool,
+                       const std::function<Outcome()>& combine);
 
 }  // namespace vek::geometry

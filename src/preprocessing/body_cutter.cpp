@@ -1,5 +1,6 @@
 #include "preprocessing/body_cutter.h"
 
+#include "platform/geometry/side_by_side.h"
 #include "platform/polyhedral/operators.h"
 #include "preprocessing/operator_body.h"
 #include "preprocessing/software_configuration.h"
@@ -10,22 +11,20 @@ VEK_EXTENSION(VekDrwCutError, VekStandalone, VekNull)
 // ---- Exact bodies ----
 
 // Where one operator of the modeler fails, another one may get through. Null when nothing is left.
-static VekBody_var CutExact(CuttingTool& tool, VekBody* body, bool keepsInside, VekZulJournalList& journal) {
-  const VekOwned<VekSoftwareConfiguration> configuration(GetGenSoftwareConfiguration());
-  VekTopData data(configuration.get(), &journal);
-  VekGeoFactory* factory = tool.GetFactory();
+static VekBody_var CutExact(VekPGMOperator& relimitation, CuttingTool& tool, VekBody* body, bool keepsInside,
+                            VekZulJournalList& journal) {
   VekBody_var result;
   // To see how it is reported.
   if (Switch::DRW_Boolean_Debug_Mode) VekThrow(new VekDrwCutError({body, tool.GetBody(), nullptr}));
   try {
-    VekOwned<VekPGMOperator> relimitation(
-        VekPGMCreateTopRelimitBody(factory, &data, tool.GetBody(), body, keepsInside ? 1 : -1));
-    relimitation->Run();
-    result = relimitation->GetResult();
+    relimitation.Run();
+    result = relimitation.GetResult();
   } catch (const VekErrorPtr<VekError>&) {
+    const VekOwned<VekSoftwareConfiguration> configuration(GetGenSoftwareConfiguration());
+    VekTopData data(configuration.get(), &journal);
     try {
       VekOwned<VekIZulDynBoolean> boolean(VekPGMCreateDynBoolean(
-          factory, &data, keepsInside ? VekDynCommon : VekDynDifference, body, tool.GetBody()));
+          tool.GetFactory(), &data, keepsInside ? VekDynCommon : VekDynDifference, body, tool.GetBody()));
       boolean->Run();
       result = boolean->GetResult();
     } catch (const VekErrorPtr<VekError>& error) {
@@ -120,16 +119,28 @@ VekMathBox GetBoxOf(const VekDrwSolStruct& solid) {
   return box;
 }
 
-static BodyCutter::Record CutNew(const BodyCutter::Record& record, const std::shared_ptr<CuttingTool>& tool,
-                                 bool keepsInside) {
+static BegunCut Begin(const BodyCutter::Record& record, const std::shared_ptr<CuttingTool>& tool,
+                      bool keepsInside) {
+  if (!tool) return {};
+  BegunCut begun{tool, std::make_shared<VekDrwSolStruct>(*record), nullptr};
+  VekDrwSolStruct& left = *begun.left;
+  left.Tools.push_back(tool);
+  if (!left.Body) return begun;
+  if (!left.JournalList) left.JournalList.emplace();
+  left.JournalList->InsertJournal(&tool->GetJournal());
+  const VekOwned<VekSoftwareConfiguration> configuration(GetGenSoftwareConfiguration());
+  VekTopData data(configuration.get(), &*left.JournalList);
+  begun.relimitation.reset(VekPGMCreateTopRelimitBody(tool->GetFactory(), &data, tool->GetBody(), left.Body,
+                                                      keepsInside ? 1 : -1));
+  return begun;
+}
+
+static BodyCutter::Record Finish(const BegunCut& begun, const BodyCutter::Record& record, bool keepsInside) {
+  const auto& [tool, cut, relimitation] = begun;
   if (!tool) VekThrow(new VekDrwCutError({record->Body, nullptr, nullptr}));
-  auto cut = std::make_shared<VekDrwSolStruct>(*record);
-  cut->Tools.push_back(tool);
   if (cut->Body) {
-    if (!cut->JournalList) cut->JournalList.emplace();
-    cut->JournalList->InsertJournal(&tool->GetJournal());
     try {
-      cut->Body = CutExact(*tool, cut->Body, keepsInside, *cut->JournalList);
+      cut->Body = CutExact(*relimitation, *tool, cut->Body, keepsInside, *cut->JournalList);
     } catch (const VekErrorPtr<VekDrwCutError>&) {
       if (CutItsMesh(*cut, *tool, keepsInside)) return cut;
       throw;
@@ -156,7 +167,10 @@ BodyCutter::Record BodyCutter::Cut(const Record& record, const VekGeoFactory_var
   const Key key(body ? body : record->PolyBody->GetPolyBody(), &shape, keepsInside, meeting.faces);
   auto known = known_.find(key);
   if (known == known_.end()) {
-    const Record cut = CutNew(record, shape.Make(factory, box, toView), keepsInside);
+    auto announced = announced_.extract(key);
+    const BegunCut begun = announced ? std::move(announced.mapped())
+                                     : Begin(record, shape.Make(factory, box, toView), keepsInside);
+    const Record cut = Finish(begun, record, keepsInside);
     known = known_.emplace(key, Known{record, cut}).first;
   }
   const Record& cut = known->second.cut;
@@ -171,4 +185,26 @@ BodyCutter::Record BodyCutter::Cut(const Record& record, const VekGeoFactory_var
   equal->PolyJournal = cut->PolyJournal;
   equal->Tools = cut->Tools;
   return equal;
+}
+
+// ---- Side by side ----
+
+void BodyCutter::Announce(const Record& record, const VekGeoFactory_var& factory,
+                          const VekMathTransformation& toView, const CuttingShape& shape,
+                          ViewRegion::Side stays) {
+  if (!record->Body) return;
+  const VekMathBox box = GetBoxOf(*record);
+  if (box.IsEmpty()) return;
+  const CuttingShape::Meeting meeting = shape.Meet(box, toView);
+  if (meeting.place != CuttingShape::Meeting::kReached) return;
+  const bool keepsInside = stays == ViewRegion::kInside;
+  const auto [announced, isNew] =
+      announced_.try_emplace(Key(record->Body.Get(), &shape, keepsInside, meeting.faces));
+  if (!isNew) return;
+  announced->second = Begin(record, shape.Make(factory, box, toView), keepsInside);
+  if (announced->second.relimitation) waiting_.push_back(announced->second.relimitation.get());
+}
+
+void BodyCutter::WorkOutAnnounced() {
+  VekRelimitSideBySide(std::exchange(waiting_, {}));
 }

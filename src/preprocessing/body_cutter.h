@@ -27,6 +27,13 @@ class VekDrwCutError : public VekError {
 // In the coordinates of the body; empty without one.
 VekMathBox GetBoxOf(const VekDrwSolStruct& solid);
 
+// A cut whose tool stands ready.
+struct BegunCut {
+  std::shared_ptr<CuttingTool> tool;      // null when the shape makes none
+  std::shared_ptr<VekDrwSolStruct> left;  // the record of what will be left: still the whole body
+  VekOwned<VekPGMOperator> relimitation;  // null for a mesh
+};
+
 class BodyCutter {
  public:
   using Record = std::shared_ptr<VekDrwSolStruct>;
@@ -37,6 +44,12 @@ class BodyCutter {
   Record Cut(const Record& record, const VekGeoFactory_var& factory, const VekMathTransformation& toView,
              const CuttingShape& shape, ViewRegion::Side stays);
 
+  // Different bodies are cut side by side when they are announced, each as it will be cut, and then worked
+  // out before the first of them is. What comes of it, also a failure, shows when they are cut.
+  void Announce(const Record& record, const VekGeoFactory_var& factory, const VekMathTransformation& toView,
+                const CuttingShape& shape, ViewRegion::Side stays);
+  void WorkOutAnnounced();
+
  private:
   struct Known {
     Record source;  // alive, so that no other body takes its place in memory
@@ -45,4 +58,6 @@ class BodyCutter {
   using Key = std::tuple<const void*, const CuttingShape*, bool, std::vector<double>>;
 
   std::map<Key, Known> known_;
+  std::map<Key, BegunCut> announced_;
+  std::vector<VekPGMOperator*> waiting_;  // theirs, in their order
 };

@@ -78,18 +78,41 @@ std::unique_ptr<CuttingRule> VekDrwPartPreprocessor::FindScrewsIn(const Rules& c
   return screws;
 }
 
+// Meshes may come without a document that could hold the tools.
+static VekGeoFactory_var FindFactory(const VekDocumentInstance& instance,
+                                     const VekGeoFactory_var& ofDrawing) {
+  const VekGeoFactory_var ofPart = instance.GetGeoFactory();
+  return ofPart ? ofPart : ofDrawing;
+}
+
+// By the first operator: the next ones cut what it leaves.
+static void CutSideBySide(CuttingRule& first, const DocumentInstances& instances,
+                          const VekGeoFactory_var& ofDrawing, BodyCutter& cutter) {
+  for (const auto& instance : instances) {
+    if (!instance) continue;
+    const VekGeoFactory_var factory = FindFactory(*instance, ofDrawing);
+    for (const auto& solid : instance->GetSolids()) {
+      if (!solid) continue;
+      for (const CuttingRule::Cut& cut : first.GetCuts(*instance, *solid))
+        if (cut.shape && !cut.within)
+          cutter.Announce(solid, factory, instance->GetPlacementOf(*solid), *cut.shape, cut.stays);
+    }
+  }
+  cutter.WorkOutAnnounced();
+}
+
 HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances) {
   Rules rules = ListRules(instances);
   // They stand in the folded model, and so come first.
   if (!threads_.simplifiedBodies.empty()) rules.insert(rules.begin(), FindScrewsIn(rules));
   const VekGeoFactory_var ofDrawing = GetDrawingFactory(view_);
   BodyCutter cutter;
+  if (!rules.empty()) CutSideBySide(*rules.front(), instances, ofDrawing, cutter);
   FilletLines fillets(view_, request_);
   for (const auto& instance : instances) {
     if (!instance) continue;
-    // Meshes may come without a document that could hold the tools.
-    const VekGeoFactory_var ofPart = instance->GetGeoFactory();
-    for (const auto& rule : rules) ApplyRule(*rule, *instance, ofPart ? ofPart : ofDrawing, cutter, report_);
+    const VekGeoFactory_var factory = FindFactory(*instance, ofDrawing);
+    for (const auto& rule : rules) ApplyRule(*rule, *instance, factory, cutter, report_);
     fillets.AddTo(*instance);
   }
   return report_.LeftOutMeshes() ? S_FALSE : S_OK;

@@ -2,10 +2,17 @@
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRep_Builder.hxx>
+#include <Geom_BezierCurve.hxx>
+#include <Geom_OffsetCurve.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopTools_ListOfShape.hxx>
+#include <TopoDS_Compound.hxx>
 #include <functional>
 
 #include "platform/geometry/kernel.h"
+#include "platform/geometry/side_by_side.h"
+#include "platform/runtime/documents.h"
 #include "tests/geometry/shapes.h"
 
 namespace {
@@ -432,6 +439,61 @@ TEST_F(Operators, AToolLeavesItsFaceInEachBodyThatItCuts) {
     EXPECT_NEAR(AreaOf(part), 50, 1e-6);
   }
   EXPECT_EQ(Lasts(face[1]).Size(), 3);
+}
+
+// Every third body is the same shape in another place, and one is damaged.
+TEST_F(Operators, BodiesAreCutSideBySideAsOneByOne) {
+  constexpr int kCount = 30, kDamaged = 10;
+  const TopoDS_Shape shared = vek::kernel::ShapeOf(Cylinder({0, 0, 0}, 4, 10));
+  TopoDS_Edge broken;  // it runs beside a point
+  BRep_Builder().MakeEdge(
+      broken, new Geom_OffsetCurve(new Geom_BezierCurve(TColgp_Array1OfPnt(1, 3)), 5, gp::DZ()), 1e-7);
+  std::vector<VekBody*> bodies, tools;
+  for (int i = 0; i < kCount; ++i) {
+    gp_Trsf place;
+    place.SetTranslation({20.0 * i, 0, 0});
+    TopoDS_Shape shape = i % 3 ? vek::kernel::ShapeOf(Box({20.0 * i, -5, 0}, {20.0 * i + 9, 5, 10.0 + i}))
+                               : shared.Moved(place);
+    if (i == kDamaged) {
+      TopoDS_Compound both;
+      BRep_Builder().MakeCompound(both);
+      BRep_Builder().Add(both, shape);
+      BRep_Builder().Add(both, broken);
+      shape = both;
+    }
+    bodies.push_back(vek::kernel::CreateBody(factory, shape));
+    tools.push_back(Box({20.0 * i - 10, 0, -1}, {20.0 * i + 10, 50, 3.0 + i % 7}));
+  }
+  for (int side : {1, -1}) {
+    SCOPED_TRACE(side);
+    std::vector<VekOwned<VekPGMOperator>> together;
+    std::vector<VekPGMOperator*> all;
+    for (int i = 0; i < kCount; ++i)
+      all.push_back(
+          together.emplace_back(VekPGMCreateTopRelimitBody(factory, &data, tools[i], bodies[i], side)).get());
+    const int before = factory->GetContainer()->ListMembersHere("VekBody").Size();
+    VekRelimitSideBySide(all);
+    EXPECT_EQ(factory->GetContainer()->ListMembersHere("VekBody").Size(), before) << "until they are run";
+    for (int i = 0; i < kCount; ++i) {
+      SCOPED_TRACE(i);
+      VekOwned<VekPGMOperator> alone(VekPGMCreateTopRelimitBody(factory, &data, tools[i], bodies[i], side));
+      if (i == kDamaged) {
+        EXPECT_THROW(all[i]->Run(), VekErrorPtr<VekTopOpInError>);
+        EXPECT_THROW(alone->Run(), VekErrorPtr<VekTopOpInError>);
+        continue;
+      }
+      all[i]->Run();
+      alone->Run();
+      VekBody *result = all[i]->GetResult(), *expected = alone->GetResult();
+      ASSERT_TRUE(result && expected);
+      EXPECT_GT(VolumeOf(result), 1);
+      EXPECT_EQ(VolumeOf(result), VolumeOf(expected));
+      for (int dimension : {0, 1, 2}) EXPECT_EQ(Count(result, dimension), Count(expected, dimension));
+      VekListPtrVekFace faces;
+      result->GetCells(2, faces);
+      for (VekFace* face : faces) EXPECT_NE(Firsts(face)[1], face) << "the journal knows where it comes from";
+    }
+  }
 }
 
 TEST_F(Operators, SkinsHaveHoles) {

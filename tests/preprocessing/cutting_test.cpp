@@ -104,8 +104,13 @@ TEST_F(CutBolts, ShareTheirCutWhenItIsTheSame) {
   const CuttingPrism block({{-100, 0, 0}, {1000, 0, 0}, {1000, 50, 0}, {-100, 50, 0}},
                            VekMathDirection(0, 0, 1));
   const int before = CountGeometry();
-  {
+  for (bool isAnnounced : {false, true}) {
+    SCOPED_TRACE(isAnnounced);
     BodyCutter cutter;
+    for (const VekMathVector& place : {VekMathVector(0, 0, 0), {25.3, 0, 0}, {50, 1, 0}, {75, 200, 0}})
+      if (isAnnounced)
+        cutter.Announce(Solid(), factory, VekMathTransformation(place), block, ViewRegion::kOutside);
+    cutter.WorkOutAnnounced();
     auto cut = [&](double x, double y) {
       return cutter.Cut(Solid(), factory, VekMathTransformation(VekMathVector(x, y, 0)), block,
                         ViewRegion::kOutside);
