@@ -1,6 +1,7 @@
 // Marks of section and auxiliary views: a line with corners where one looks from, and at each of its ends an
 // arrow with a letter.
 #include "interfaces/callout_profile.h"
+#include "interfaces/closed_descendants.h"
 #include "operators/callout.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
@@ -33,7 +34,7 @@ VekMathVector2D GetDirection(double degrees) {
 class ProfileCallout : public VekDrwCallout,
                        public virtual VekDrwProfileCallout,
                        public VekIDrwCalloutOnPaper,
-                       public VekIDescendants {
+                       public VekClosedDescendants {
  public:
   int Update(const VekBaseUnknown_var&) override {
     VekDrwCallout::Update();
@@ -57,15 +58,6 @@ class ProfileCallout : public VekDrwCallout,
   }
 
   // ---- In the tree it only has what its profile was drawn on
-  void Append(VekISpecObject*) override {}
-  void Insert(int, VekISpecObject*) override {}
-  void RemovePosition(int) override {}
-  void RemoveAll() override {}
-  int GetNumberOfDirectChildren() override { return 0; }
-  void SetPosition(VekISpecObject*, int) override {}
-  VekISpecObject_var GetElementAt(int) override { return nullptr; }
-  int GetPositionOf(VekISpecObject*) override { return 0; }
-  void GetDirectChildren(const char*, VekListValVekISpecObject_var&) override {}
   void GetAllChildren(const char* interfaceName, VekListValVekISpecObject_var& children) override;
 
  protected:

@@ -2,23 +2,14 @@
 // which there may be a hundred thousand.
 #include <algorithm>
 
+#include "interfaces/closed_descendants.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
 
-class VekHlrViewDescendantsExt : public VekIDescendants {
+class VekHlrViewDescendantsExt : public VekClosedDescendants {
   VEK_COMPONENT(VekHlrViewDescendantsExt)
  public:
-  // The view alone decides what it holds.
-  void Append(VekISpecObject*) override {}
-  void Insert(int, VekISpecObject*) override {}
-  void RemovePosition(int) override {}
-  void RemoveAll() override {}
-  int GetNumberOfDirectChildren() override { return 0; }
-  void SetPosition(VekISpecObject*, int) override {}
-  VekISpecObject_var GetElementAt(int) override { return nullptr; }
-  int GetPositionOf(VekISpecObject*) override { return 0; }
-  void GetDirectChildren(const char*, VekListValVekISpecObject_var&) override {}
   void GetAllChildren(const char* interfaceName, VekListValVekISpecObject_var& children) override;
 };
 VEK_EXTENSION(VekHlrViewDescendantsExt, VekDirectExtension, "HlrViewFeat")
