@@ -19,14 +19,21 @@
 
 // ---- Edges and points ----
 
-// The curve as the edge runs. An inverted line is drawn the other way round: `temporary` holds the line made
-// for it.
-static VekPCurve* OrientedCurve(const VekIDrawItem_var& item, VekPCurve_var& temporary) {
+static VekPCircle* CreateCircleLike(VekPEllipse& ellipse) {
+  const double radius = ellipse.GetMajorRadius(), turned = ellipse.GetMajorAxisAngle();
+  const double start = turned + ellipse.GetStartParam() / radius;
+  const double end = turned + ellipse.GetEndParam() / radius;
+  return ellipse.GetContainer()->CreatePCircle(ellipse.GetCenter(), radius, start, end, ellipse.GetSurface());
+}
+
+// The curve as users take it: an inverted line runs the other way round, and a hole that leans by less than a
+// degree is a circle. `temporary` holds what was made for that.
+static VekPCurve* PlainCurve(const VekIDrawItem_var& item, VekPCurve_var& temporary) {
   VekPCurve* curve = item->GetGeom();
-  auto* line = dynamic_cast<VekPLine*>(curve);
-  if (!line || item->IsInverted() != S_OK) return curve;
-  temporary = line->GetContainer()->CreatePLine(line->GetEnd(), line->GetStart(), line->GetSurface());
-  return temporary;
+  if (auto* line = dynamic_cast<VekPLine*>(curve); line && item->IsInverted() == S_OK)
+    temporary = line->GetContainer()->CreatePLine(line->GetEnd(), line->GetStart(), line->GetSurface());
+  if (!IsNotCircularEllipse(curve)) temporary = CreateCircleLike(dynamic_cast<VekPEllipse&>(*curve));
+  return temporary ? temporary.Get() : curve;
 }
 
 static void ResetProperties(const VekISpecObject_var& made) {
@@ -60,7 +67,7 @@ static VekISpecObject_var CopyCurve(const VekIDrawItem_var& item, VekI2DWFFactor
     if (const auto kinks = TraceZigZag(item->GetGeom(), VekGetScaleOnPaper(item)); kinks.size() > 1)
       return CreateLineThrough(kinks, factory);
   VekPCurve_var temporary;
-  const VekISpecObject_var made = factory.CreateCurve(OrientedCurve(item, temporary));
+  const VekISpecObject_var made = factory.CreateCurve(PlainCurve(item, temporary));
   if (temporary) temporary->GetContainer()->Remove(temporary, 1);
   return made;
 }
@@ -69,7 +76,7 @@ VekISpecObject_var CopyVisPropertiesForGenItem(const VekBaseUnknown_var& edge,
                                                const VekBaseUnknown_var& target) {
   const VekI2DWFFactory_var factory = target;
   const VekIDrawItem_var item = edge;
-  if (!factory || !item || !item->GetGeom() || !IsNotCircularEllipse(item->GetGeom())) return nullptr;
+  if (!factory || !item || !item->GetGeom()) return nullptr;
   const VekISpecObject_var made = CopyCurve(item, *factory);
   if (!made) return nullptr;
   ResetProperties(made);

@@ -10,7 +10,7 @@ VEK_HANDLES(VekISpecObject);
 // The target answers the factories of a view. All answer null when it lacks one, or when there is nothing to
 // copy.
 
-// Of an edge; ellipses whose radii are equal are refused.
+// Of an edge; ellipses whose radii are all but equal become circles.
 VekISpecObject_var CopyVisPropertiesForGenItem(const VekBaseUnknown_var& edge,
                                                const VekBaseUnknown_var& target);
 VekISpecObject_var CopyVisPropertiesForGenPoint(const VekBaseUnknown_var& point,

@@ -333,6 +333,30 @@ TEST_F(MeshLines, BecomePlainElements) {
   EXPECT_EQ(feature->GetDrawItemList().Size(), 1) << "what cannot be isolated stays";
 }
 
+// Seen a little from the side, a hole is an ellipse that nobody can tell from a circle.
+TEST(GeneratedGeometry, OfLeaningHolesBecomesCircles) {
+  DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+  VekGeoFactory_var factory;
+  ASSERT_EQ(VekIDftGenGeomFactory_var(GenerationOf(view))->GetGeometricFactory(factory), S_OK);
+  for (const double end : {2.0, 0.5 + 2 * VekPI}) {
+    SCOPED_TRACE(end);
+    VekPCurve* ellipse =
+        factory->CreatePEllipse({20, 30}, 10, 9.9995, 1.2, 0.5, end, factory->CreatePlane(kFront));
+    const VekIDrawItem_var edge =
+        VekIDrwHLREltFactory_var(GenerationOf(view))->CreateGenItem(ellipse, nullptr, VekDrwVisible, view);
+    double before[4], after[4], center[2], radius = 0;
+    ASSERT_EQ(IDMCurve2D_var(edge)->GetEndPoints(before, before + 2), S_OK);
+    VekListValVekBaseUnknown_var made;
+    ASSERT_EQ(VekIIsolate_var(edge)->Isolate(&made), S_OK);
+    ASSERT_TRUE(IDMCircle2D_var(made[1]));
+    EXPECT_EQ(IDMCircle2D_var(made[1])->GetCenterAndRadius(center, &radius), S_OK);
+    EXPECT_EQ(radius, 10);
+    ASSERT_EQ(IDMCurve2D_var(made[1])->GetEndPoints(after, after + 2), S_OK);
+    EXPECT_THAT(after, Pointwise(DoubleNear(1e-3), before));
+  }
+}
+
 TEST_F(MeshLines, KeepTheirShowMode) {
   const VekIDrawItem_var item = Make({{0, 0}, {3, 4}});
   const struct {
