@@ -50,10 +50,10 @@ VekListPtrVekEdge* VekDftGenPointItem::GetProvEdges(unsigned char load, unsigned
   edges->Append(edge);
   return edges;
 }
-HRESULT VekDftGenPointItem::GetSectionDataCut(VekISpecObject** sectionData, int& cut) {
-  HRESULT rc = VekDrwItemAdpt::GetSectionDataCut(sectionData, cut);
-  cut = std::unique_ptr<VekListPtrVekEdge>(GetProvEdges(1, 0)) ? 1 : 0;
-  return rc;
+// Its field for such data holds the link to the 3D feature, which is nobody's section.
+HRESULT VekDftGenPointItem::GetSectionDataCut(VekISpecObject**, int& cut) {
+  if (Early()) cut = std::unique_ptr<VekListPtrVekEdge>(GetProvEdges(1, 0)) ? 1 : 0;
+  return E_FAIL;
 }
 
 static HRESULT OnlyEdge(const VekIDrawItem::Objects& edges, VekEdge_var& edge) {

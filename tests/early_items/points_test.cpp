@@ -48,3 +48,18 @@ TEST(GeneratedPoints, LookLikeTheFeatureThatMadeThem) {
   EXPECT_EQ(green, 10u);
   EXPECT_EQ(blue, 20u);
 }
+
+TEST(GeneratedPoints, BelongToNoSection) {
+  PointView v;
+  VekListPtrVekCell vertices;
+  v.bracket.GetBody()->GetCells(0, vertices);
+  const VekIDrawItem_var point = v.MakePoint(VekVertex_var(vertices[1]));
+  VekIDftLinkableObject_var place;
+  point->GetRepInstance(place.Receive());
+  ASSERT_EQ(point->Set3DFeature(place), S_OK);
+  VekISpecObject_var section;
+  int cut = 1;
+  EXPECT_EQ(point->GetSectionDataCut(section.Receive(), cut), E_FAIL);
+  EXPECT_FALSE(section) << "a dimension would take the link to the feature for it";
+  EXPECT_EQ(cut, 0);
+}
