@@ -108,6 +108,9 @@ HRESULT VekEarlyGenItemExt::HasVisPropPriority() {
 
 // ---- Removal and caches ----
 
+VekEarlyGenItemExt::~VekEarlyGenItemExt() {
+  Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekEarlyGenItemExt::~VekEarlyGenItemExt");
+}
 void VekEarlyGenItemExt::remove(int mode) {
   VekDrwItemAdpt::remove(mode);
   ResetCache();

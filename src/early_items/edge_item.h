@@ -14,6 +14,7 @@
 class VekEarlyGenItemExt : public VekDrwItemAdpt, public VekICoverableEdge {
   VEK_COMPONENT(VekEarlyGenItemExt, VekDrwItemAdpt)
  public:
+  ~VekEarlyGenItemExt() override;
   void remove(int mode = 0) override;
   HRESULT ResetCache() override;
 

@@ -3,6 +3,7 @@
 #include "platform/drafting/links.h"
 #include "platform/drafting/views.h"
 #include "platform/math/transformations.h"
+#include "startup/traces.h"
 
 VEK_EXTENSION(VekEEarlyGenItemPathAccess, VekDirectExtension, "VekEarlyGenItem")
 VEK_ANSWERS(VekEEarlyGenItemPathAccess, VekIPathAccess)
@@ -161,6 +162,12 @@ VekIView_var FindViewAbove(VekISpecObject_var element) {
   while (element && (element = element->GetFather()))
     if (VekIView_var view = element) return view;
   return nullptr;
+}
+VekEarlyGenItemInView::VekEarlyGenItemInView() {
+  Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekEarlyGenItemInView::VekEarlyGenItemInView");
+}
+VekEarlyGenItemInView::~VekEarlyGenItemInView() {
+  Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekEarlyGenItemInView::~VekEarlyGenItemInView");
 }
 VekIView_var VekEarlyGenItemInView::GetView() {
   return FindViewAbove(GetImpl(0));

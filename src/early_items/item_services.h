@@ -55,6 +55,8 @@ VekIView_var FindViewAbove(VekISpecObject_var element);
 class VekEarlyGenItemInView : public VekIDrwEltInView {
   VEK_COMPONENT(VekEarlyGenItemInView)
  public:
+  VekEarlyGenItemInView();
+  ~VekEarlyGenItemInView() override;
   VekIView_var GetView() override;
 };
 

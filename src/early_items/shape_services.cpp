@@ -42,8 +42,8 @@ class VekEarlyGenShapeAliasExt : public VekIAlias {
 VEK_EXTENSION(VekEarlyGenShapeAliasExt, VekDataExtension, "VekEarlyGenShape")
 VEK_ANSWERS(VekEarlyGenShapeAliasExt, VekIAlias)
 
-class VekEarlyGenShapeInView : public VekEarlyGenItemInView {
-  VEK_COMPONENT(VekEarlyGenShapeInView, VekEarlyGenItemInView)
+class VekEarlyGenShapeInView : public VekIDrwEltInView {
+  VEK_COMPONENT(VekEarlyGenShapeInView)
  public:
   VekEarlyGenShapeInView() {
     Trace::GEN_DRW_RSLT.TraPutXLN(8, "GEN_DRW_RSLT : VekEarlyGenShapeInView::VekEarlyGenShapeInView");
@@ -51,6 +51,7 @@ class VekEarlyGenShapeInView : public VekEarlyGenItemInView {
   ~VekEarlyGenShapeInView() override {
     Trace::GEN_DRW_RSLT.TraPutXLN(7, "GEN_DRW_RSLT : VekEarlyGenShapeInView::~VekEarlyGenShapeInView");
   }
+  VekIView_var GetView() override { return FindViewAbove(GetImpl(0)); }
 };
 VEK_EXTENSION(VekEarlyGenShapeInView, VekDataExtension, "VekEarlyGenShape")
 VEK_ANSWERS(VekEarlyGenShapeInView, VekIDrwEltInView)

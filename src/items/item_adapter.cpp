@@ -247,9 +247,9 @@ HRESULT VekDrwItemAdpt::GetBodyFromDocument(VekDocument* document, VekBody** bod
 
 VekBody_var VekDrwItemAdpt::GetBody(unsigned char load, unsigned char compute, unsigned char* temporary) {
   if (temporary) *temporary = HasTemporaryProvenance();
-  if (HasTemporaryProvenance()) return temporaryBody_;
-  VekBody_var body;
-  GetPersistentProvBody(body, load, compute);
+  VekBody_var body = temporaryBody_;
+  if (!HasTemporaryProvenance()) GetPersistentProvBody(body, load, compute);
+  if (!body) TraceError("GEN_DRW_ERR : VekDrwItemAdpt::GetBody -----> return NULL_var");
   return body;
 }
 
