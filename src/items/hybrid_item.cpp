@@ -66,10 +66,8 @@ HRESULT VekDrwHybridItemExt::GetTags(int* bodyTag, int* cellTag) {
 }
 
 VekMathBox2D VekDrwHybridItemExt::Get2DBox() {
-  const std::vector<VekMathPoint2D> points = VekGetHybridPoints(GetImpl(0));
-  if (points.size() < 2) return {VekMathPoint2D(), VekMathPoint2D()};
   VekMathBox2D box;
-  for (const VekMathPoint2D& point : points) box.AddPoint(point);
+  for (const VekMathPoint2D& point : VekGetHybridPoints(GetImpl(0))) box.AddPoint(point);
   return box;
 }
 
@@ -89,6 +87,11 @@ HRESULT VekDrwHybridItemExt::GetMathPoint(VekMathPoint2D** point) {
   if (!point || points.size() != 1) return E_FAIL;
   *point = new VekMathPoint2D(points.front());
   return S_OK;
+}
+
+HRESULT VekDrwHybridItemExt::SetMathPoint(VekMathPoint2D* point) {
+  if (!point || Get2DType() != Drw2DPoint) return E_FAIL;
+  return Fields().SetDoubles(kData, {point->GetX(), point->GetY()});
 }
 
 // ---- Where it comes from ----

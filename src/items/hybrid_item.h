@@ -43,6 +43,7 @@ class VekDrwHybridItemExt : public VekDrawItemBase, public VekIDftGenHybridItemD
   VekMathBox2D Get2DBox() override;
   Drw2DType Get2DType() override;
   HRESULT GetMathPoint(VekMathPoint2D** point) override;
+  HRESULT SetMathPoint(VekMathPoint2D* point) override;
   HRESULT GetTypeFrom3D(int& symbol) override;
   HRESULT GetPropertyFrom3D(VekVisPropertyType type, VekVisPropertiesValues& values) override;
 

@@ -81,19 +81,11 @@ VekDraftingBox2D* ViewExtent::GetBox2D() {
   return box2D_ ? new VekDraftingBox2D(*box2D_) : nullptr;
 }
 
-// The box of a lone point of a mesh would reach to the origin.
-static VekMathBox2D BoxOf(VekIDrawItem& item) {
-  VekMathPoint2D* point = nullptr;
-  if (item.Get2DType() != Drw2DPoint || FAILED(item.GetMathPoint(&point)) || !point) return item.Get2DBox();
-  std::unique_ptr<VekMathPoint2D> owned(point);
-  return {*point, *point};
-}
-
 std::unique_ptr<VekDraftingBox2D> ViewExtent::MeasureResult() const {
   auto box = std::make_unique<VekDraftingBox2D>();
   if (!results_.IsRaster())
     for (const VekIDrawItem_var& item : results_.GetItems())
-      if (VekMathBox2D own = BoxOf(*item); !own.IsEmpty()) box->Add(own);
+      if (VekMathBox2D own = item->Get2DBox(); !own.IsEmpty()) box->Add(own);
   for (const VekBaseUnknown_var& image : results_.GetOthers(VekIDrwPicture::ClassName())) {
     VekIDrwPicture_var picture = image;
     double x = 0, y = 0, width = 0, height = 0;

@@ -307,6 +307,17 @@ TEST_F(MeshLines, AreMeasuredAlongTheirLength) {
   EXPECT_THAT(Evaluate(*curve, 15), ElementsAre(11, 3));
 }
 
+// A view that is broken asks where it lies, and takes it along.
+TEST_F(MeshLines, OfOnePointMoveToo) {
+  const VekIDrawItem_var point = Make({{5, 5}}), line = Make({{0, 0}, {10, 0}});
+  VekMathPoint2D place(7, 8);
+  EXPECT_EQ(point->SetMathPoint(&place), S_OK);
+  EXPECT_TRUE(FAILED(line->SetMathPoint(&place)));
+  EXPECT_EQ(point->Get2DBox().GetLow(), place);
+  EXPECT_EQ(point->Get2DBox().GetHigh(), place);
+  EXPECT_EQ(line->Get2DBox().GetHigh(), VekMathPoint2D(10, 0));
+}
+
 TEST_F(MeshLines, BecomePlainElements) {
   auto list = [&](const char* type) {
     VekListValVekI2DWFGeometry_var elements;
