@@ -228,7 +228,7 @@ HRESULT VekHlrView::BeginUpdate() {
   bracket_.Begin(GetImpl(0));
   results_.ResetOccluded(bool(Switch::DRW_KeepOccludedGenItems));
   style_.Refresh();
-  if (VekIDftViewErrorsMng_var kept = GetImpl(0)) kept->RemoveErrors();
+  Fields().Remove(kFailure);  // a view that failed is computed again; else what kept it from that is over
   return S_OK;
 }
 

@@ -94,7 +94,7 @@ class VekHlrView : public VekSpecObjectExt,
   int GetNbError() override { return errors_.Size(); }
   VekDrwViewError* GetPossibleGenerationError() override;
   HRESULT GetPossibleGenerationErrors(VekListPtr<VekDrwViewError>& errors, int& lost) override;
-  bool GetPossibleGenerationErrorStatus() override { return Fields().Has("DrwViewErrorCatalog"); }
+  bool GetPossibleGenerationErrorStatus() override { return Fields().Has(kFailure); }
 
   // ---- Boxes and settings
   void SetBox2D(VekDraftingBox2D* box) override { extent_.SetBox2D(box); }
@@ -255,6 +255,7 @@ class VekHlrView : public VekSpecObjectExt,
   }
 
  private:
+  static constexpr char kFailure[] = "DrwViewErrorCatalog";  // why the last update failed
   VekFields Fields() { return VekFields(GetImpl(0)); }
   VekISpecObject_var View() { return VekSpecObjectExt::GetFather(); }
   void RemoveItem(const VekIDrawItem_var& item, int mode);

@@ -254,6 +254,8 @@ int ViewUpdate::ComputeResult() {
   VekUnrecordedChange computation(changes_);
   try {
     view_.errors.Clear();
+    if (VekIDftViewErrorsMng_var kept = view_.feature; kept && view_.status.IsUpdating())
+      kept->RemoveErrors();
     VekBaseUnknown_var computed = result->Build();
     if (VekDrwViewError* critical = view_.errors.NewCriticalError(drawn_)) VekThrow(critical);
     computation.End();

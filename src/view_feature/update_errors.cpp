@@ -27,9 +27,10 @@ VekDrwViewError* UpdateErrors::NewCriticalError(VekIView* view) const {
   return error;
 }
 
-void UpdateErrors::KeepIn(VekIDftViewErrorsMng& drawing) const {
+void UpdateErrors::KeepIn(VekIDftViewErrorsMng& drawing) {
   VekListPtrVekDrwViewUpdateError errors;
-  for (const VekDrwViewUpdateError_var& error : listed_) errors.Append(error);
-  drawing.SetErrors(errors);
-  if (lost_ > 0) drawing.SetErrorOverflow(lost_);
+  for (; kept_ < listed_.size(); ++kept_) errors.Append(listed_[kept_]);
+  if (errors.Size()) drawing.SetErrors(errors);
+  if (lost_ > keptLost_) drawing.SetErrorOverflow(lost_ - keptLost_);
+  keptLost_ = lost_;
 }

@@ -7,6 +7,7 @@
 
 #include "links/update_buffer.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/updates.h"
@@ -459,6 +460,13 @@ TEST(Update, GoesOnAfterSavingAndReopening) {
     EXPECT_EQ(view.Feature()->GetBox2D(&box), S_OK);
     return box;
   };
+  auto countWarnings = [](const ChangedView& view) {
+    VekListPtr<VekDrwViewError> warnings;
+    int lost = 0;
+    view.Feature()->GetPossibleGenerationErrors(warnings, lost);
+    for (VekDrwViewError* warning : warnings) warning->Release();
+    return warnings.Size();
+  };
   int edges = 0;
   VekMathBox2D box;
   {
@@ -467,6 +475,11 @@ TEST(Update, GoesOnAfterSavingAndReopening) {
     ChangedView view(drawing.AddView(100, 100, "View"), assembly.root);
     edges = view.Feature()->GetDrawItemList().Size();
     box = boxOf(view);
+    VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError("EmptyViewWng", "VekMessageForViewUpdate");
+    warning->SetInformationOnErrorType(VekErrorWarning);
+    view.Feature()->BeginUpdate();
+    VekIDftGenUpdateErrorLog_var(view.Feature())->AddError(warning);
+    view.Feature()->EndUpdate();
     assembly.bracketPart.document->Save(path("bracket.part"));
     assembly.boltPart.document->Save(path("bolt.part"));
     assembly.basePart.document->Save(path("base.part"));
@@ -479,6 +492,8 @@ TEST(Update, GoesOnAfterSavingAndReopening) {
   EXPECT_EQ(view.Feature()->GetDrawItemList().Size(), edges);
   EXPECT_DOUBLE_EQ(boxOf(view).GetXMax(), box.GetXMax());
   EXPECT_EQ(view.Status(), VekDftUpToDate);
+  VekIDftGenViewUpdate_var(view.Feature())->RunUpdate(0);
+  EXPECT_EQ(countWarnings(view), 1) << "what is shown still lacks the same";
 
   VekDocument_var part = VekDocument::Open(path("base.part"));
   VekISpecObject_var root = VekIPrtContainer_var(part->GetSpecContainer())->GetPart();
@@ -489,6 +504,7 @@ TEST(Update, GoesOnAfterSavingAndReopening) {
   root->Update();
   EXPECT_EQ(view.Status(), VekDftNotUpToDate);
   EXPECT_EQ(view.Update(), 0);
+  EXPECT_EQ(countWarnings(view), 0);
   EXPECT_EQ(view.Status(), VekDftUpToDate);
   EXPECT_DOUBLE_EQ(boxOf(view).GetXMax(), box.GetXMax());
 }
