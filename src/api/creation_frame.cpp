@@ -2,6 +2,7 @@
 // update.
 #include "api/taken_over.h"
 #include "api/view_factory.h"
+#include "interfaces/generated_view.h"
 #include "interfaces/view_feature.h"
 #include "interfaces/view_filters.h"
 #include "platform/drafting/link_services.h"
@@ -40,7 +41,11 @@ HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, c
 
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_FAIL;
-  parameters->InitializeFromSettings(0);
+  // What its style says holds until somebody sets it on the view: the settings are for views without style.
+  const VekIHlrView_var generation = FindViewFeature(view);
+  const bool isStyled =
+      !creation.style.IsEmpty() && generation && SUCCEEDED(generation->SetGPSName(&creation.style));
+  parameters->InitializeFromSettings(isStyled);
   // The origin of the model is that of the view, unless an axis system keeps another one.
   VekMathPoint origin;
   if (creation.keepsOrigin) {
@@ -60,7 +65,6 @@ HRESULT VekEDftGenViewFactory::ApplySettings(const ViewCreation& creation, const
                                              VekIDftView* reference, int mask) {
   VekIHlrView_var feature;
   view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
-  if (!creation.style.IsEmpty() && feature) feature->SetGPSName(&creation.style, 0);
   if (creation.properties) {
     VekIDftGenViewModification_var modification = feature;
     if (!modification) return E_NOINTERFACE;  // else the view would silently be another one than asked for

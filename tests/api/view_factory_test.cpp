@@ -1,6 +1,8 @@
 // Views are made, updated and read through the programming interface.
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "interfaces/view_creation.h"
 #include "interfaces/view_request.h"
 #include "platform/dialogs/application.h"
@@ -16,6 +18,7 @@
 #include "platform/products/assembly.h"
 #include "platform/products/components.h"
 #include "platform/products/occurrences.h"
+#include "platform/styles/style_services.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
@@ -255,6 +258,33 @@ TEST_F(ViewFactoryTest, GivesViewsTheStyleThatIsAskedFor) {
   EXPECT_EQ(views->CreateFrontView(0, 0, front, sources, other.Receive(), "../drafting/ISO", 0, nullptr, 0),
             S_OK);
   EXPECT_EQ(Generative<VekIDftGenerSpec>(other)->GetGPSName(&style), E_FAIL) << "a name, and no path";
+}
+
+TEST_F(ViewFactoryTest, ViewsShowWhatTheirStyleSays) {
+  const std::string path = testing::TempDir() + "SeeThrough.xml";
+  std::ofstream(path)
+      << R"(<standard category="generativeparameters" name="SeeThrough"><group name="Drafting">
+      <group name="Generate"><text name="HiddenLines">Yes</text><text name="AxisLines">Yes</text></group>
+      </group></standard>)";
+  ASSERT_EQ(VekStandardFiles::Add(path), "");
+  const VekIDftView_var plain = NewFront(0, 0, front);
+  for (const char* style : {"", "SeeThrough", "Nowhere"}) {
+    SCOPED_TRACE(style);
+    VekIDftView_var view, beside;
+    ASSERT_EQ(views->CreateFrontView(0, 0, front, sources, view.Receive(), style, 0, nullptr, 0), S_OK);
+    ASSERT_EQ(views->CreateProjectionView(200, 0, VekMathVector(1, 0, 0), plain, beside.Receive(), style, 0,
+                                          nullptr, nullptr, 0),
+              S_OK);
+    for (const VekIGenerSpec_var parameters : {view, beside}) {
+      const bool isStyled = style == std::string("SeeThrough");
+      bool hasAxes = !isStyled;
+      EXPECT_EQ(parameters->GetHiddenLinesMode(), isStyled);
+      EXPECT_EQ(parameters->GetExtractionMode(VekIDrwAxisLine::ClassName(), &hasAxes), S_OK);
+      EXPECT_EQ(hasAxes, isStyled);
+      parameters->SetHiddenLinesMode(!isStyled);
+      EXPECT_EQ(parameters->GetHiddenLinesMode(), !isStyled) << "the user has the last word";
+    }
+  }
 }
 
 // Sheets of older drawings may hold references that the program itself would refuse.
