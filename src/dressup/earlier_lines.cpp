@@ -71,8 +71,17 @@ EarlierLines::Taken EarlierLines::Take(Groups& groups, const VekISpecObject_var&
   });
   if (line == group->lines.end()) return {nullptr, number};
   const VekIDrwDressUp_var taken = line->element;
+  taken_.emplace_back(group, std::move(*line));
   group->lines.erase(line);
   return {taken, number};
+}
+
+void EarlierLines::TakeBack() {
+  for (auto& [group, line] : taken_) {
+    group->publishedAgain = 0;
+    group->lines.push_back(std::move(line));
+  }
+  taken_.clear();
 }
 
 void EarlierLines::Taken::Number(VekBaseUnknown* shown) const {
@@ -91,8 +100,7 @@ void EarlierLines::RemoveLeftOver() {
         }
         // A source that was not asked may be out of sight. One whose file is missing cannot say what it
         // wants.
-        if (VekDrwAxlCtrlThdServices::WaitsForItsFile(line.element) ||
-            LivesAsLongAsItsSource(view_, line.element))
+        if (VekDrwAxlCtrlThdServices::WaitsForItsFile(line.element) || IsKeptBySource(view_, line.element))
           return false;
         DismissPublishedLine(view_, line.element);
         return true;

@@ -4,6 +4,8 @@
 
 #include <list>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/views.h"
@@ -34,6 +36,9 @@ class EarlierLines : public virtual VekBaseUnknown {
   Taken TakeCenterLine(const VekISpecObject_var& feature, VekIDftLinkableObject* instance) {
     return Take(centerLines_, feature, instance, nullptr);
   }
+  // Around each source: what one took that fails in the end counts as not published again.
+  void BeginSource() { taken_.clear(); }
+  void TakeBack();
   // What was not published again, unless its file is missing. What the user changed waits for its source when
   // this one was not asked.
   void RemoveLeftOver();
@@ -56,9 +61,10 @@ class EarlierLines : public virtual VekBaseUnknown {
   using Groups = std::unordered_multimap<std::size_t, Group>;
   static Group* Find(Groups& groups, const VekISpecObject_var& feature, VekIDftLinkableObject* instance);
   static void Enter(Groups& groups, Line line);
-  static Taken Take(Groups& groups, const VekISpecObject_var& feature, VekIDftLinkableObject* instance,
-                    VekCell* cell);
+  Taken Take(Groups& groups, const VekISpecObject_var& feature, VekIDftLinkableObject* instance,
+             VekCell* cell);
 
   VekIView_var view_;
   Groups axisLines_, centerLines_;
+  std::vector<std::pair<Group*, Line>> taken_;
 };

@@ -189,7 +189,7 @@ HRESULT VekDrwSRAxisLineWithProvImpl::CreateInView(VekIUnknownList* views, Objec
   }
   VekIDrwAxisLine_var axisLine = earlier.line;
   if (axisLine) {
-    RecallPublishedLine(view, earlier.line);
+    RecallPublishedLine(earlier.line);
     Update(*axisLine, *line, tolerance);
   } else {
     axisLine = Create(view, instance, *line);
@@ -338,7 +338,7 @@ HRESULT VekDrwSRCenterLineImpl::Show(const VekIView_var& view, VekIDftLinkableOb
   }
   VekIDrwCenterLine_var centerLine = earlier.line;
   if (centerLine) {
-    RecallPublishedLine(view, earlier.line);
+    RecallPublishedLine(earlier.line);
     VekDrwAxisLineServices::ModifyCenterLine(centerLine, *center, circle_->GetRadius());
   } else {
     CntrFactCtx context(view, instance);

@@ -37,12 +37,16 @@ static bool WaitsForItsSource(const VekIDrwDressUp_var& mark) {
   return VekDrwAxlCtrlThdServices::IsGeneratedSR(mark) && !VekIDrwThread_var(mark);
 }
 
+// An axis or center line, or a thread.
+static VekIDrwDressUp_var AsMark(const VekBaseUnknown_var& element) {
+  if (const VekIDrwAxisLine_var axisLine = element) return axisLine;
+  return VekIDrwCenterLine_var(element);
+}
+
 static std::vector<VekIDrwDressUp_var> ListOutOfSight(const VekIView_var& view) {
   std::vector<VekIDrwDressUp_var> marks;
-  for (const VekISpecObject_var& mark : VekFields(FindViewFeature(view)).GetFeatures(kMarksOutOfSight)) {
-    if (const VekIDrwAxisLine_var axisLine = mark) marks.emplace_back(axisLine);
-    if (const VekIDrwCenterLine_var centerLine = mark) marks.emplace_back(centerLine);  // threads, too
-  }
+  for (const VekISpecObject_var& element : VekFields(FindViewFeature(view)).GetFeatures(kMarksOutOfSight))
+    if (const VekIDrwDressUp_var mark = AsMark(element)) marks.push_back(mark);
   return marks;
 }
 
@@ -83,17 +87,39 @@ static bool IsOutOfSight(const VekISpecObject_var& mark) {
 }
 
 void DismissPublishedLine(const VekIView_var& view, const VekIDrwDressUp_var& line) {
-  if (!line || IsOutOfSight(line)) return;
+  if (!line) return;
   const VekISpecObject_var feature = FindViewFeature(view);
-  if (feature && IsChangedByUser(line) && line->GetReferenceFeature() && ForgetPublished(view, line))
-    PutOutOfSight(line, feature);
-  else
+  const bool waits = IsOutOfSight(line);
+  if (!waits && !(feature && IsChangedByUser(line) && line->GetReferenceFeature())) {
     RemovePublished(view, line);
+    return;
+  }
+  if (!ForgetPublished(view, line)) KeepPublished(view, line);
+  if (!waits) PutOutOfSight(line, feature);
 }
 
-void RecallPublishedLine(const VekIView_var& view, const VekIDrwDressUp_var& line) {
-  if (!IsOutOfSight(line)) return;
-  PutBack(line, view);
+void DismissTemporaryLines(const VekIView_var& view, VekIDftGenSRMgr& symbols) {
+  VekIUnknownList_var all;
+  unsigned count = 0;
+  if (FAILED(symbols.GetAllSRMappingElements(all.Receive()))) return;
+  all->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekIDftGenSymbolicRepresentation_var symbol;
+    VekBaseUnknown_var element;
+    int type = 0;
+    all->Item(i, VekIDftGenSymbolicRepresentation::ClassId(), symbol.ReceiveAny());
+    if (!symbol || FAILED(symbol->GetSRType(&type)) || type != VekDftGenSRType::kTemporary ||
+        FAILED(symbol->GetFirstImpact(element.Receive())))
+      continue;
+    const VekIDrwDressUp_var line = AsMark(element);
+    if (line && WaitsForItsSource(line) && IsChangedByUser(line)) DismissPublishedLine(view, line);
+  }
+}
+
+void RecallPublishedLine(const VekBaseUnknown_var& element) {
+  const VekIDrwDressUp_var line = AsMark(element);
+  if (!line || !IsOutOfSight(line)) return;
+  PutBack(line, VekISpecObject_var(line)->GetFather()->GetFather());
   // Its stamp tells that it is new there: it takes the place of what the view drew meanwhile.
   const VekFields fields(line);
   fields.SetDoubles(vek::dress_up::kGeometry, fields.GetDoubles(vek::dress_up::kGeometry));

@@ -306,12 +306,11 @@ void VekDrwPartPostprocessor::ReconcileThread(VekDrwThreadContext& context, Thre
   const VekIDrwThread_var element = thread.element;
   bool invalid = false;
   if (FAILED(context.UpdateExistingThread(element, definitions_, invalid))) return;
-  auto isGood = [&] { return !invalid && element->GetInvalidState() == 0; };
-  if (!isGood() && request_.version < kNeverTiesAgain) {
+  if (invalid && request_.version < kNeverTiesAgain) {
     context.ReReferenceThread(element);
     if (FAILED(context.UpdateExistingThread(element, definitions_, invalid))) invalid = true;
   }
-  if (isGood()) {
+  if (!invalid) {
     thread = Thread(element);
     thread.state = Thread::kConfirmed;
   } else if (VekDrwAxlCtrlThdServices::IsGenerated(element)) {

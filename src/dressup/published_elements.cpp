@@ -17,22 +17,35 @@
 
 using Services = VekDrwAxlCtrlThdServices;
 
-bool LivesAsLongAsItsSource(const VekIView_var& view, VekBaseUnknown* element) {
+// What the view remembers of it.
+static VekIDftGenSymbolicRepresentation_var FindSymbol(const VekIView_var& view, VekBaseUnknown* element) {
   const VekIDftGenSymbolicRepresentationTable_var table = FindViewFeature(view);
   VekIDftGenSymbolicRepresentation_var symbol;
+  if (table) table->GetSymbolicRepresentationFromElement(element, symbol.Receive());
+  return symbol;
+}
+
+bool IsKeptBySource(const VekIView_var& view, VekBaseUnknown* element) {
+  const VekIDftGenSymbolicRepresentation_var symbol = FindSymbol(view, element);
   int type = 0;
-  return table && SUCCEEDED(table->GetSymbolicRepresentationFromElement(element, symbol.Receive())) &&
-         symbol && SUCCEEDED(symbol->GetSRType(&type)) && type == VekDftGenSRType::kPermanent;
+  unsigned mark = 0;
+  if (!symbol || FAILED(symbol->GetSRType(&type))) return false;
+  return type == VekDftGenSRType::kPermanent || (SUCCEEDED(symbol->GetPendingMark(&mark)) && !mark);
 }
 
 bool ForgetPublished(const VekIView_var& view, VekBaseUnknown* element) {
-  const VekIDftGenSymbolicRepresentationTable_var table = FindViewFeature(view);
-  VekIDftGenSymbolicRepresentation_var symbol;
+  const VekIDftGenSymbolicRepresentation_var symbol = FindSymbol(view, element);
   VekListValVekUnicodeString events;
-  if (!table || FAILED(table->GetSymbolicRepresentationFromElement(element, symbol.Receive()))) return true;
+  if (!symbol) return true;
   if (SUCCEEDED(symbol->GetEventsToListen(events))) return false;
-  table->RemoveSymbolicRepresentation(symbol, false);
+  VekIDftGenSymbolicRepresentationTable_var(FindViewFeature(view))
+      ->RemoveSymbolicRepresentation(symbol, false);
   return true;
+}
+
+void KeepPublished(const VekIView_var& view, VekBaseUnknown* element) {
+  if (const VekIDftGenSymbolicRepresentation_var symbol = FindSymbol(view, element))
+    symbol->SetPendingMark(0);
 }
 
 void RemovePublished(const VekIView_var& view, VekBaseUnknown* element) {

@@ -4,6 +4,7 @@
 
 #include "dressup/earlier_lines.h"
 #include "dressup/face_analysis.h"
+#include "dressup/marks_out_of_sight.h"
 #include "dressup/published_elements.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_requests.h"
@@ -120,11 +121,15 @@ HRESULT VekDrwSRGenerator::PublishFrom(const VekIDftGenRequestWithMatrix_var& en
   Specifications specifications;
   const VekISpecObject_var view = FindView();
   const int before = view ? view->GetUpdateStamp() : 0;
+  if (view) EarlierLines::Of(view)->BeginSource();
   const HRESULT rc = RunAlone([&] {
     return VekDftGenRequestServices::GetPublicSymbolicRepresentations(context, &factory, entry,
                                                                       specifications);
   });
-  if (FAILED(rc) && view && view->GetUpdateStamp() > before) RemoveDrawnSince(before, view);
+  if (FAILED(rc) && view) {
+    EarlierLines::Of(view)->TakeBack();
+    if (view->GetUpdateStamp() > before) RemoveDrawnSince(before, view);
+  }
   if (SUCCEEDED(rc) && specifications.Size()) {
     count_ += specifications.Size();
     StoreGenericSRs(views_, entry, specifications);
@@ -150,6 +155,8 @@ HRESULT VekDrwSRGenerator::StoreGenericSRs(VekIUnknownList* views, VekIDftGenReq
     }
     VekIDftGenSymbolicRepresentationInfoAccessInternal_var access = element;
     if (information && access) access->SetGenerationInfo(information);
+    VekBaseUnknown_var shown;
+    if (SUCCEEDED(element->GetFirstImpact(shown.Receive()))) RecallPublishedLine(shown);
   }
   return S_OK;
 }

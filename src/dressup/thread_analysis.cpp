@@ -271,7 +271,11 @@ HRESULT VekDrwThreadContext::UpdateExistingThread(const VekIDrwThread_var& threa
   VekBaseUnknown_var object;
   thread->GetLinkedObject(object);
   VekIGenDrwThreadableList_var threadable = object;
-  if (!threadable) return VekIBuild_var(thread)->Build();
+  if (!threadable) {
+    const HRESULT built = VekIBuild_var(thread)->Build();
+    invalid = thread->GetInvalidState() != 0;
+    return built;
+  }
 
   VekDrwThreadDef* definition = FindDefinition(threadable, definitions);
   HRESULT rc = S_FALSE;

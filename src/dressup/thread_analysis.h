@@ -24,7 +24,7 @@ class VekDrwThreadContext : public VekDrwDressUpContext {
 
   // Rebuilds a thread of an earlier update on what its feature says now. Fails when it is none of this
   // document, or when its face is no thread any more; `invalid` is set when the feature has no sound threads
-  // left.
+  // left. An earlier update may have found the thread itself invalid: that counts no more.
   HRESULT UpdateExistingThread(const VekIDrwThread_var& thread, Definitions& definitions, bool& invalid);
   // Ties a thread to the feature that bears its face now.
   void ReReferenceThread(const VekIDrwThread_var& thread);

@@ -41,20 +41,21 @@ struct ItemFilter {
         version(version),
         outlineSide(element.GetOutlineSide()) {}
 
-  bool IsOfSameKind(VekIDrawItem& item) const {
-    return (item.GetSectionData() != nullptr) == isFromSection &&
-           (ignoresFillets || (item.IsFromFillet() != 0) == isFromFillet);
+  bool IsOfSameFillet(VekIDrawItem& item) const {
+    return ignoresFillets || (item.IsFromFillet() != 0) == isFromFillet;
   }
   bool Accepts(VekIDrawItem& item) const {
-    return item.GetShowMode() == (isHidden ? VekDrwHidden : VekDrwVisible) && IsOfSameKind(item);
+    return item.GetShowMode() == (isHidden ? VekDrwHidden : VekDrwVisible) &&
+           (item.GetSectionData() != nullptr) == isFromSection && IsOfSameFillet(item);
   }
-  // Of items found by an edge. Bend lines bear no visibility.
+  // Of items found by an edge. Where the border of a cut is in line with the edge, one item stands for both.
+  // Bend lines bear no visibility.
   bool AcceptsEdge(VekIDrawItem& item) const {
     bool takesBendLines = !isHidden && (version >= kShowsBendLines || Switch::DRW_EXHIBIT_GME_BENDLINES);
     char mode = item.GetShowMode();
     if (mode != (isHidden ? VekDrwHidden : VekDrwVisible) && !(takesBendLines && mode == VekDrwUnmarked))
       return false;
-    if (!IsOfSameKind(item)) return false;
+    if (!IsOfSameFillet(item)) return false;
     bool hasFaces = item.GetProvFaces(1, 0).Size() > 0;
     return isWireOnly ? !hasFaces : hasFaces || version < kTellsWires;
   }

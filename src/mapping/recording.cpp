@@ -213,9 +213,12 @@ void VekGenItemMappingTable::UpdateAssociatedGME(const VekIDrawItem_var& item, i
 namespace {
 
 template <class Element>
+bool IsSameVisibility(Element& element, char showMode) {
+  return showMode == (SUCCEEDED(element.IsHidden()) ? VekDrwHidden : VekDrwVisible);
+}
+template <class Element>
 bool IsSameSight(Element& element, char showMode, bool isFromSection) {
-  return showMode == (SUCCEEDED(element.IsHidden()) ? VekDrwHidden : VekDrwVisible) &&
-         SUCCEEDED(element.IsFromSection()) == isFromSection;
+  return IsSameVisibility(element, showMode) && SUCCEEDED(element.IsFromSection()) == isFromSection;
 }
 
 template <class Cell>
@@ -295,15 +298,14 @@ bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt2& element, const Ite
 
   const VekListPtrVekFace faces = element.GetProvFaces();
   const VekListPtrVekEdge edges = element.GetProvEdges();
-  auto isSameSight = [&] {
-    return IsSameSight(element, item.showMode, item.IsFromSection()) &&
-           (FAILED(element.IsMigrated()) || SUCCEEDED(element.IsFromFillet()) == item.isFromFillet);
-  };
-  if (item.edges.Size())
-    return ShareOne(edges, item.edges) && isSameSight() &&
+  const bool isSameFillet =
+      FAILED(element.IsMigrated()) || SUCCEEDED(element.IsFromFillet()) == item.isFromFillet;
+  if (item.edges.Size())  // also where the border of a cut is in line with them
+    return ShareOne(edges, item.edges) && IsSameVisibility(element, item.showMode) && isSameFillet &&
            (FAILED(element.IsFromWireOnly()) || !item.faces.Size());
   if (faces.Size() && !item.viewOperator) {
-    if (!AreSame(faces, item.faces) || !isSameSight()) return false;
+    const bool isSameSight = IsSameSight(element, item.showMode, item.IsFromSection()) && isSameFillet;
+    if (!AreSame(faces, item.faces) || !isSameSight) return false;
     if (!VekIsSameOutlineSide(element.GetOutlineSide(), item.outlineSide)) return false;
     if (edges.Size()) element.ResetProvFaces();
     return !edges.Size();

@@ -1,6 +1,7 @@
 #include "view_feature/update.h"
 
 #include "computation/shown_meshes.h"
+#include "dressup/marks_out_of_sight.h"
 #include "interfaces/early_objects.h"
 #include "interfaces/mapping.h"
 #include "interfaces/view_feature.h"
@@ -199,8 +200,10 @@ void ViewUpdate::EmptyResult() {
     fields.Unset("TransfoList");
     fields.Unset("OtherGeneratedObjects");
     view_.links.RemoveUnused();
-    if (VekIDftGenSRMgr_var representations = SymbolicRepresentations())
+    if (VekIDftGenSRMgr_var representations = SymbolicRepresentations()) {
+      DismissTemporaryLines(drawn_, *representations);
       representations->PrepareSRMappingForUpdate();
+    }
     if (const VekGeoFactory_var geometry = GetDrawingFactory(drawn_)) geometry->DropReleased();
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Build -----> Pb pendant 'vidage' : on continue");

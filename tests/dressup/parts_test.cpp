@@ -207,14 +207,17 @@ TEST(DressUpOfParts, AnUpdateKeepsElementsWithWhatTheUserChanged) {
   EXPECT_EQ(g, 0u);
 }
 
-// Clipped, broken or without its body a view has no such marks. They come back as the user left them.
+// Clipped, broken or without its body a view has no such marks, nor while the part is turned. They come back
+// as the user left them.
 TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
   for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
     Bracket bracket;
-    const ShownPart shown(bracket, FromAbove(), [&](const auto&, const auto& view) {
-      view->GetGenerSpec()->SetGenerationMode(mode);
-    });
+    const PartTwice products(bracket);
+    VekProductServices::Remove(products.second);
+    const ShownPart shown(products.root, FromAbove());
+    shown.view->GetGenerSpec()->SetGenerationMode(mode);
+    shown.Update();
     const auto list = [&] {
       std::multiset<std::string> marks;
       for (const VekISpecObject_var& mark : shown.List<VekIDrwCenterLine>()) {
@@ -244,6 +247,11 @@ TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
       VekIVisProperties_var(bracket.body)->SetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
       shown.Update();
     };
+    const auto turn = [&](double angle) {
+      VekProductServices::SetPosition(products.first,
+                                      VekMathTransformation(angle, {}, VekMathVector(1, 1, 0)));
+      shown.Update();
+    };
     const struct {
       const char* name;
       std::function<void()> happens, ends;
@@ -258,7 +266,8 @@ TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
                      change->AddBreak({5, 0}, {20, 0}, 0, true, true);
                    },
                    [&] { change->RemoveBreakView(true); }, 3},
-                  {"hidden", [&] { setShown(VekHidden); }, [&] { setShown(VekShown); }, 0}};
+                  {"hidden", [&] { setShown(VekHidden); }, [&] { setShown(VekShown); }, 0},
+                  {"turned away", [&] { turn(0.3); }, [&] { turn(0); }, 0}};
     for (const auto& event : events) {
       SCOPED_TRACE(event.name);
       for (int i = 0; i < 2; ++i) {

@@ -763,21 +763,27 @@ TEST(Published, DetailsAndBreaksLeaveOutWhatTheyDoNotShow) {
 }
 
 // Each line as the user left it, whichever of its neighbours a break takes away; and none twice.
-TEST(Published, ChangedLinesWaitWhileTheyAreOutOfSight) {
+static void ExpectChangedLinesToWait(int kind, const VekListValVekUnicodeString& events, bool haveNames) {
   const Bracket bracket;
   const PartTwice products(bracket, {150, 0, 0});
-  bool publishes = true;
+  bool publishes = true, fails = false;
   const SymbolSource::Of source(products.part, [&](const SymbolSource::Request& request) {
     if (!publishes) return S_OK;
     for (const double x : {10, 50, 72}) {
-      PublishAxis(request, {{x, 0, 0}, VekMathVector(0, 0, 20)}, bracket.boss);
+      const auto axis =
+          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
+      const VekMathLine line({x, 0, 0}, VekMathVector(0, 0, 20));
+      axis->SetAxis(&line, nullptr, nullptr);
+      axis->SetElement(bracket.boss);
+      const std::string name = haveNames ? std::to_string(x) : "";
+      request.Publish(axis, bracket.boss, kind, (name.empty() ? "" : "axis" + name).c_str(), events);
       const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
       const VekMathCircle circle({x, 0, 5}, {1, 0, 0}, {0, 0, 1}, 2);
       center->SetCircle(&circle);
       center->SetElement(bracket.boss);
-      request.Publish(center, bracket.boss, VekDftGenSRType::kSavable);
+      request.Publish(center, bracket.boss, kind, name.c_str(), events);
     }
-    return S_OK;
+    return fails ? E_FAIL : S_OK;
   });
   const ShownPart shown(products.root, FromTheFront());
   const auto list = [&] {
@@ -805,6 +811,7 @@ TEST(Published, ChangedLinesWaitWhileTheyAreOutOfSight) {
 
   const VekIDftGenViewModification_var change = GenerationOf(shown.view);
   for (const double middle : {50, 72, 50}) {
+    if (haveNames) break;  // its source keeps it there
     SCOPED_TRACE(middle);
     ASSERT_EQ(change->AddBreak({middle - 8, 0}, {middle + 8, 0}, 0, true, true), S_OK);
     shown.Update();
@@ -815,12 +822,16 @@ TEST(Published, ChangedLinesWaitWhileTheyAreOutOfSight) {
   }
 
   publishes = false;
-  for (int i = 0; i < 2; ++i) shown.Update();
-  EXPECT_EQ(shown.List<VekIDrwCenterLine>().Size(), 0);
-  publishes = true;
+  for (int i = 0; i < 4; ++i) {
+    shown.Update();
+    EXPECT_EQ(shown.List<VekIDrwCenterLine>().Size(), kind == VekDftGenSRType::kPermanent ? 6 : 0);
+    publishes = fails = i > 0;
+  }
+  fails = false;
   shown.Update();
   EXPECT_EQ(list(), before);
   EXPECT_EQ(shown.Dump(), all);
+  EXPECT_EQ(CountRemembered(shown.view), 12);
 
   // Their source may go meanwhile.
   ASSERT_EQ(change->AddBreak({40, 0}, {60, 0}, 0, true, true), S_OK);
@@ -832,6 +843,17 @@ TEST(Published, ChangedLinesWaitWhileTheyAreOutOfSight) {
             shown.List<VekIDrwAxisLine>().Size());
   EXPECT_EQ(container->ListMembersHere(VekIDrwCenterLine::ClassName()).Size(),
             shown.List<VekIDrwCenterLine>().Size());
+  EXPECT_EQ(CountRemembered(shown.view), 0);
+}
+
+TEST(Published, ChangedLinesWaitWhileTheyAreOutOfSight) {
+  for (const int kind :
+       {VekDftGenSRType::kTemporary, VekDftGenSRType::kSavable, VekDftGenSRType::kPermanent}) {
+    SCOPED_TRACE(kind);
+    ExpectChangedLinesToWait(kind, {}, false);
+    ExpectChangedLinesToWait(kind, {"VekDeleteUser"}, false);
+  }
+  ExpectChangedLinesToWait(VekDftGenSRType::kSavable, {"VekDeleteUser"}, true);
 }
 
 TEST(Published, AllStandsWhereAnAngledSectionAndABreakShowIts3DPlace) {

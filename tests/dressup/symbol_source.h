@@ -34,8 +34,9 @@ class SymbolSource : public VekDftGenRequestAdpt {
       return made;
     }
     // For a feature of the part. What was kept under that name is handed back, with what the user made of it.
+    // The view records these events.
     HRESULT Publish(const VekIDftGenSymbolicRep_var& symbol, VekBaseUnknown* feature, int kind,
-                    const char* name = "") const {
+                    const char* name = "", const VekListValVekUnicodeString& events = {}) const {
       symbol->InitFromGenResult(context_);
       if (kind != VekDftGenSRType::kTemporary) symbol->SetUpdateStatus(1);
       const VekIDftLinkableObject_var reference = Locate(symbol, feature);
@@ -50,6 +51,7 @@ class SymbolSource : public VekDftGenRequestAdpt {
       factory_->CreateGenSRSpecification(specification);
       specification->SetKind(kind);
       specification->SetSecondText(name);
+      specification->SetFirstTextList(events);
       specification->SetReference(reference);
       specification->SetObject2D(element);
       specifications_.Append(specification);

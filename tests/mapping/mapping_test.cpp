@@ -254,6 +254,33 @@ TEST(Mapping, ThreadsThatAreCutKeepTheirChanges) {
   EXPECT_THAT(shown.Red(), ElementsAreArray(FindThreads(shown, v.bracket)));
 }
 
+// There the border is drawn as one line with the edge.
+TEST(Mapping, ChangesStayWhereABreakoutPutsItsBorderInLineWithTheEdge) {
+  const BracketView v;
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekMathPlane depth(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const ChangedView shown(v.AddView(0, 0, "View", front), v.product);
+  const auto left = [&] {
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (const VekMathBox2D box = item->Get2DBox(); box.GetXMax() < 0.01 && box.GetYMax() > 9) return item;
+    return VekIDrawItem_var();
+  };
+  const VekIDftGenViewModification_var operators = shown.Feature();
+  const auto cut = [&] {
+    return operators->AddBreakoutFromPolygon({{-4, 1.4}, {21, 1.4}, {21, 42}, {-4, 42}}, depth, true);
+  };
+  ChangedView::Color(left(), 255, 0, 0);
+  ASSERT_EQ(cut(), S_OK);
+  EXPECT_THAT(shown.Red(), ElementsAre(left()));
+  ChangedView::Color(left(), 0, 0, 255);
+  operators->RemoveBreakouts(true);
+  EXPECT_THAT(shown.Red(), ElementsAre()) << "the last colour holds";
+  EXPECT_EQ(shown.Elements().Size(), 1);
+  shown.Delete(left());
+  ASSERT_EQ(cut(), S_OK);
+  EXPECT_FALSE(left());
+}
+
 // No 3D edge stands for the outline of a cylinder: its face does, on one side.
 TEST(Mapping, OutlinesKeepTheirOwnChanges) {
   BracketView v;
@@ -271,7 +298,7 @@ TEST(Mapping, OutlinesKeepTheirOwnChanges) {
   EXPECT_TRUE(v.shown.At(right));
 }
 
-// An edge may be there several times: seen and hidden, cut by a section, as a fillet's border.
+// An edge may be there several times: seen and hidden, as a fillet's border.
 TEST(Mapping, OnlyItemsOfTheSameKindAreFound) {
   struct {
     const char* name;
@@ -283,8 +310,8 @@ TEST(Mapping, OnlyItemsOfTheSameKindAreFound) {
       {"smooth", [](VekIDrawItem& item) { item.SetShowMode(VekDrwNotDrawn); }, 0},
       {"a bend line", [](VekIDrawItem& item) { item.SetShowMode(VekDrwUnmarked); }, 1},
       {"border of a fillet", [](VekIDrawItem& item) { item.SetProvFromFillet(); }, 0},
-      {"cut by a section",
-       [](VekIDrawItem& item) { item.SetSectionData(VekISpecObject_var(&item)->GetFather()); }, 0},
+      {"in line with the border of a cut",
+       [](VekIDrawItem& item) { item.SetSectionData(VekISpecObject_var(&item)->GetFather()); }, 1},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
