@@ -11,6 +11,8 @@ namespace {
 
 // What is nearer to a border lies on it.
 constexpr double kOnBorder = 1e-6;
+// By so much faces may reach over their neighbours. More of it would be seen on paper.
+constexpr double kWidestGap = 0.01;
 
 }  // namespace
 
@@ -198,6 +200,7 @@ class AspectMaker {
     arc.isContour = sides[0] != sides[1] || sides[0] == 0;
     arc.isOutline = (edge.isSmooth || edge.isDoubtful) && sides[0] != sides[1];
     if (!edge.isSolid) return arc;
+    if (arc.isOutline) arc.aside = FindAside(along, normals[0], edge.tolerance);
     if (edge.isSmooth) {
       bool isBeside = towards[0] == 0 || towards[1] == 0;
       // Smooth or not, both faces may look to different sides.
@@ -248,8 +251,6 @@ class AspectMaker {
     face.surface.FindOutlines(direction, outlines);
     std::vector<std::vector<double>> breaks = FindBreaks(position, outlines);
     Frame place = turn_ * face.place;
-    // By so much the faces around may reach over this one. More of it would be seen on paper.
-    constexpr double kWidestGap = 0.01;
     double gap = 0;
     for (int edge : face.edges) gap = std::max(gap, shape_.GetEdges()[edge].tolerance);
     gap = std::min(gap, kWidestGap);
@@ -267,9 +268,20 @@ class AspectMaker {
                              : face.surface.ParametersOf(point);
         if (face.region.Locate(parameters, kOnBorder) != Region::kInside) return;
         double bend = Bend(face, point, parameters, direction);
-        AddPieces(found, {line, from, to, face.isSolid && bend < 0, true, true});
+        Arc arc = {line, from, to, face.isSolid && bend < 0, true, true};
+        Vec outwards =
+            face.surface.NormalBeside(point, parameters, {}) * (bend < 0 ? -face.outwards : face.outwards);
+        arc.aside = FindAside(face.place.Turn(outline.curve.Derivative(t)), face.place.Turn(outwards), gap);
+        AddPieces(found, arc);
       });
     }
+  }
+
+  // Where an outline is clear of faces that reach over it; see Arc.
+  double FindAside(const Vec& along, const Vec& outwards, double gap) const {
+    constexpr double kFitting = 1e-5;  // nobody sees this, and looking twice takes time
+    if (gap <= kFitting) return 0;
+    return std::copysign(std::min(gap, kWidestGap), (along ^ outwards) * towards_);
   }
 
   // Below 0 the material begins right before the outline.

@@ -22,6 +22,9 @@ struct Arc {
   bool isBuried;   // material begins right before it: hidden all along
   bool isContour;  // it parts what is covered from what is not
   bool isOutline;  // a smooth edge where the body turns away
+  // Of an outline: so far to its left, as one sees it, it is clear of the body, even where faces that don't
+  // quite fit reach over it. Below 0 to its right.
+  double aside = 0;
   int firstPiece = 0, pieceCount = 0;
 };
 

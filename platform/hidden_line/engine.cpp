@@ -229,7 +229,10 @@ struct Engine::Scene {
     int lastCover = -1;
     for (double to : ends) {
       if (IsShort(line.curve, from, to) && !(isFirst && to == arc.to)) continue;
-      bool isNext = IsVisible(line, instances[instance].shift, from, to, lastCover);
+      auto isVisibleAt = [&](double aside) {
+        return IsVisible(line, instances[instance].shift, from, to, aside, lastCover);
+      };
+      bool isNext = isVisibleAt(0) || (arc.aside != 0 && isVisibleAt(arc.aside));
       if (isFirst) sight.startsVisible = isNext;
       if (!isFirst && isNext != isVisible) sight.changes.push_back(from);
       isVisible = isNext;
@@ -359,13 +362,17 @@ struct Engine::Scene {
                      });
   }
 
-  // `lastCover` is the face that was found before the piece looked at last, or -1.
-  bool IsVisible(const Line& line, const Vec& shift, double from, double to, int& lastCover) const {
+  // Looks so far to the left of the line. `lastCover` is the face that was found before the piece looked at
+  // last, or -1.
+  bool IsVisible(const Line& line, const Vec& shift, double from, double to, double aside,
+                 int& lastCover) const {
     const double margin = line.tolerance + tolerance;
     auto findPlace = [&](const auto& probe) {
       // Right behind the edge of two faces nothing can be told: then another place must do.
       for (double ratio : {0.48, 0.37, 0.71, 0.13}) {
-        const Region::Place place = probe(line.curve.At(from + ratio * (to - from)) + shift);
+        const double t = from + ratio * (to - from);
+        const Vec along = line.curve.Derivative(t), toLeft = Vec{-along.y, along.x, 0}.Unit();
+        const Region::Place place = probe(line.curve.At(t) + shift + toLeft * aside);
         if (place != Region::kBorder) return place;
       }
       return Region::kBorder;

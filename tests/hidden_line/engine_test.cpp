@@ -258,26 +258,39 @@ TEST(HiddenLines, StayBehindFacesWhoseBorderHasGaps) {
   EXPECT_NEAR(MeasureEngine({face, behind}, kTop).hidden, kLength, 1e-6);
 }
 
-// A modeler may lay the wall of a hole a little over the rounded rim below, where the hole is narrowest.
-TEST(HiddenLines, ShowTheThroatOfAHoleWhoseWallReachesOverIt) {
-  constexpr double kGap = 0.003, kSlope = 0.01, kRadius = 5;
-  const auto onRim = [](double angle) {
-    return gp_Pnt(kRadius + std::cos(kSlope) + std::cos(angle), 0, std::sin(angle) - std::sin(kSlope));
+// A modeler may lay the wall of a hole a little over the rounded rim, or the rim over the wall, where the
+// hole is narrowest.
+TEST(HiddenLines, ShowTheThroatOfAHoleWhoseFacesReachOverEachOther) {
+  constexpr double kGap = 0.003, kRadius = 5, kPi = std::numbers::pi;
+  // Rounded by 1, it meets the wall where its radius is 5.
+  const auto makeRim = [](double slope, double from, double to) {
+    const auto at = [&](double angle) {
+      return gp_Pnt(kRadius + std::cos(slope) + std::cos(angle), 0, std::sin(angle) - std::sin(from));
+    };
+    return BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(at(from), at((from + to) / 2), at(to)).Value()).Edge();
   };
-  const TopoDS_Edge wall = BRepBuilderAPI_MakeEdge(gp_Pnt(kRadius + 10 * kSlope - kGap, 0, 10),
-                                                   gp_Pnt(kRadius - kGap, 0, 0)),
-                    rim = BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(onRim(std::numbers::pi - kSlope),
-                                                                     onRim(1.2 * std::numbers::pi),
-                                                                     onRim(1.5 * std::numbers::pi))
-                                                      .Value());
-  BRepBuilderAPI_Sewing hole(2 * kGap);
-  for (const TopoDS_Edge& profile : {wall, rim}) hole.Add(BRepPrimAPI_MakeRevol(profile, gp::OZ()).Shape());
-  hole.Perform();
-  for (TopExp_Explorer edge(hole.SewedShape(), TopAbs_EDGE); edge.More(); edge.Next())
-    BRep_Builder().UpdateEdge(TopoDS::Edge(edge.Current()), 2 * kGap);
-  constexpr double kUpperEnd = kRadius + 10 * kSlope, kLowerEnd = kRadius + 1;
-  EXPECT_NEAR(MeasureEngine({hole.SewedShape()}, kTop).visible,
-              2 * std::numbers::pi * (kUpperEnd + kRadius + kLowerEnd), 0.1);
+  const auto measure = [](const TopoDS_Edge& wall, const TopoDS_Edge& rim) {
+    BRepBuilderAPI_Sewing hole(2 * kGap);
+    for (const TopoDS_Edge& profile : {wall, rim}) hole.Add(BRepPrimAPI_MakeRevol(profile, gp::OZ()).Shape());
+    hole.Perform();
+    for (TopExp_Explorer edge(hole.SewedShape(), TopAbs_EDGE); edge.More(); edge.Next())
+      BRep_Builder().UpdateEdge(TopoDS::Edge(edge.Current()), 2 * kGap);
+    return MeasureEngine({hole.SewedShape()}, kTop).visible;
+  };
+  // Narrows down to the rim, which is below it.
+  constexpr double kSlope = 0.01, kUpperEnd = kRadius + 10 * kSlope;
+  const TopoDS_Edge funnel =
+      BRepBuilderAPI_MakeEdge(gp_Pnt(kUpperEnd - kGap, 0, 10), gp_Pnt(kRadius - kGap, 0, 0));
+  EXPECT_NEAR(measure(funnel, makeRim(kSlope, kPi - kSlope, 1.5 * kPi)),
+              2 * kPi * (kUpperEnd + 2 * kRadius + 1), 0.1);
+  // Below the rim it is narrowest half way down, but nowhere as narrow as the rim.
+  constexpr double kBulge = 0.002, kSlopeOfBulge = 4 * kBulge / 10;
+  const TopoDS_Edge bulging = BRepBuilderAPI_MakeEdge(
+      GC_MakeArcOfCircle(gp_Pnt(kRadius + kGap, 0, 0), gp_Pnt(kRadius + kGap - kBulge, 0, -5),
+                         gp_Pnt(kRadius + kGap, 0, -10))
+          .Value());
+  EXPECT_NEAR(measure(bulging, makeRim(kSlopeOfBulge, kPi - kSlopeOfBulge, kPi / 2)),
+              2 * kPi * (2 * kRadius + 1), 0.1);
 }
 
 // As of two holes that cross so closely that no modeler could lay one of the edges on both faces.
