@@ -5,6 +5,7 @@
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
 #include "platform/geometry/topology.h"
+#include "platform/part/features.h"
 #include "platform/part/naming.h"
 #include "platform/part/requests.h"
 #include "platform/products/occurrences.h"
@@ -274,12 +275,26 @@ HRESULT PropertiesFrom3D::ReadRepresentation(VekIDftLinkableObject* representati
   return key && ReadKey(*key, type, values) ? S_OK : E_FAIL;
 }
 
+// Whole bodies lie on a layer.
+static HRESULT ReadLayer(VekISpecObject_var feature, VekVisPropertiesValues& values) {
+  while (feature && !VekIBasicTool_var(feature)) feature = feature->GetFather();
+  VekIVisProperties_var ofBody = feature;
+  VekVisPropertiesValues found;
+  unsigned layer = VekLayerNumber::GetNoneLayerNumber();
+  if (!ofBody || FAILED(ofBody->GetPropertiesAtt(found, VekPropertyLayer, VekGeomObject)) ||
+      FAILED(found.GetLayer(layer)) || layer == VekLayerNumber::GetNoneLayerNumber())
+    return E_FAIL;
+  values.SetLayer(layer);
+  return S_OK;
+}
+
 HRESULT ReadPropertiesIn3D(VekCell* cell, VekBody* body, VekVisPropertyType type,
                            VekVisPropertiesValues& values) {
   const int dimension = cell ? cell->GetDimension() : 0;
   if (dimension != 1 && dimension != 2) return E_FAIL;
   VekIBRepAccess_var access = VekBRepDecodeCellInBody(cell, body, nullptr);
   if (!access) return E_FAIL;
+  if (type == VekPropertyLayer) return ReadLayer(access->GetFeature(), values);
   VekIVisProperties_var own = access;
   if (dimension == 2 && own && SUCCEEDED(own->GetPropertiesAtt(values, type, VekGeomFaces))) return S_OK;
   VekIVisProperties_var feature = access->GetFeature();

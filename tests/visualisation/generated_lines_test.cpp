@@ -218,6 +218,34 @@ TEST_F(GeneratedLines, KeepTheColorOfTheirInstance) {
   EXPECT_FALSE(Looks(shown).visible.contains({2, 1, 0})) << "the others have that of their part";
 }
 
+TEST_F(GeneratedLines, LieOnTheLayerOfTheirBodyWhereTheStyleWantsIt) {
+  const std::string path = testing::TempDir() + "Layered.xml";
+  std::ofstream(path) << R"(<standard category="generativeparameters" name="Layered"><group name="Drafting">
+    <group name="ViewDressup"><group name="3DInheritance"><group name="Solid"><text name="Layer">Yes</text>
+    </group></group></group></group></standard>)";
+  ASSERT_EQ(VekStandardFiles::Add(path), "");
+  const ChangedView layered = Show("Layered"), usual = Show();
+  VekIGenerSpec_var(VekISpecObject_var(layered.Feature())->GetFather())->InitializeFromSettings(1);
+  for (unsigned ofBody : {0u, 17u}) {
+    SCOPED_TRACE(ofBody);
+    VekVisPropertiesValues layer;
+    layer.SetLayer(ofBody);
+    if (ofBody) VekIVisProperties_var(bracket.body)->SetPropertiesAtt(layer, VekPropertyLayer, VekGeomObject);
+    layered.Update();
+    for (const auto& [view, expected] : {std::pair(&layered, ofBody), std::pair(&usual, 0u)}) {
+      std::set<unsigned> layers;
+      for (const VekIDrawItem_var& item : view->Feature()->GetDrawItemList()) {
+        VekVisPropertiesValues values;
+        unsigned found = 99;
+        VekIVisProperties_var(item)->GetPropertiesAtt(values, VekPropertyLayer, VekGeomObject);
+        values.GetLayer(found);
+        if (!item->IsFromFillet()) layers.insert(found);
+      }
+      EXPECT_EQ(layers, std::set<unsigned>{expected});
+    }
+  }
+}
+
 // Also where the file of the style is on another computer.
 TEST_F(GeneratedLines, LookAsUsualWhereTheStyleSaysNothing) {
   const std::string path = testing::TempDir() + "BlueOnly.xml";
