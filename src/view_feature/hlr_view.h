@@ -151,7 +151,6 @@ class VekHlrView : public VekSpecObjectExt,
   VekIHlrView::Objects GetShapeList() override { return results_.GetShapes(); }
   VekIHlrView::Objects GetShapeListFromTag(int tag) override { return results_.GetShapesOfTag(tag); }
   VekIHlrView::Objects GetImageList() override { return results_.GetOthers(VekIDrwPicture::ClassName()); }
-  // Raster results are not there yet.
   Vek2DRep* GetImageRep() override {
     VekIDrwPrintedPictures_var pictures = GetImpl(0);
     return pictures ? pictures->BuildPictures() : nullptr;

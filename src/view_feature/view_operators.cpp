@@ -355,8 +355,9 @@ HRESULT VekGenerSpec::GetDetailCircle(int, VekMathPoint* center, double* radius,
   VekI2DCircle_var circle = circles[circles.Size()];
   double middle[2] = {};
   circle->GetCenterAndRadius(middle, radius);
-  return VekDftGenCoordConvertor(detail->GetCalloutView())
-      .ViewToSpace(VekMathPoint2D(middle[0], middle[1]), *center);
+  VekIView_var drawnIn = detail->GetCalloutView();
+  if (!drawnIn) drawnIn = GetImpl(0);  // it clips the view itself
+  return VekDftGenCoordConvertor(drawnIn).ViewToSpace(VekMathPoint2D(middle[0], middle[1]), *center);
 }
 
 HRESULT VekGenerSpec::GetDetailProfile2D(int* isCircle, Points2D& points, double* radius) {

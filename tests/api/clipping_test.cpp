@@ -65,6 +65,10 @@ TEST_F(ClippingTest, OnlyWhatLiesInTheProfileIsLeft) {
   EXPECT_EQ(detail->IsClipping(), S_OK);
   Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_NEAR(Shown(front).GetXMax(), 65, 0.01);
+  VekMathPoint center;
+  double radius = 0;
+  EXPECT_EQ(parameters->GetDetailCircle(0, &center, &radius, nullptr, nullptr, nullptr), S_OK);
+  EXPECT_LT(center.DistanceTo({50, 0, 10}), 1e-9);
   // The profile that defines a detail view is none to be removed.
   detail->UnsetClipping();
   EXPECT_EQ(change->RemoveClipping(false), S_OK);
