@@ -1,6 +1,5 @@
 #include "platform/products/step_repair.h"
 
-#include <BRepClass3d_SolidClassifier.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom2d_Line.hxx>
@@ -13,7 +12,6 @@
 #include <ShapeProcess_ShapeContext.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -23,6 +21,7 @@
 #include <cmath>
 #include <vector>
 
+#include "platform/products/step_material.h"
 #include "platform/products/step_round_faces.h"
 
 namespace vek::step {
@@ -120,21 +119,19 @@ std::vector<TopoDS_Face> ListDoubtfulFaces(const TopoDS_Shape& shape) {
   return doubtful;
 }
 
-// Each edge is used by two faces, in opposite directions, and the material lies inside.
-bool IsSoundSolid(const TopoDS_Shape& shape) {
-  if (shape.ShapeType() != TopAbs_SOLID) return false;
-  TopTools_MapOfShape waiting;
-  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
-    const TopoDS_Shape& use = edge.Current();
-    if (!waiting.Remove(use) && !BRep_Tool::Degenerated(TopoDS::Edge(use))) waiting.Add(use.Reversed());
-  }
-  if (!waiting.IsEmpty()) return false;
-  BRepClass3d_SolidClassifier solid(shape);
-  solid.PerformInfinitePoint(Precision::Confusion());
-  return solid.State() == TopAbs_OUT;
-}
-
 // ---- Repair ----
+
+// By this the kernel finds the cells again that names and colours belong to.
+Handle(Standard_Transient)
+    MakeHistory(const TopoDS_Shape& shape, const char* settings, const Handle(ShapeBuild_ReShape) & changes,
+                const TopoDS_Shape& result) {
+  Handle(ShapeProcess_ShapeContext) history =
+      new ShapeProcess_ShapeContext(shape, Interface_Static::CVal(settings));
+  history->SetDetalisation(TopAbs_EDGE);
+  history->RecordModification(changes);
+  history->SetResult(result);
+  return history;
+}
 
 // The kernel repairs each loop of a face against all others, and copies the whole face for it: a plate with
 // thousands of holes would take minutes. In shapes with such faces the loops stay as they are.
@@ -149,15 +146,7 @@ class CrowdedRepair {
     return result_;
   }
 
-  // By this the kernel finds the cells again that names and colours belong to.
-  Handle(Standard_Transient) GetHistory(const char* settings) const {
-    Handle(ShapeProcess_ShapeContext) history =
-        new ShapeProcess_ShapeContext(shape_, Interface_Static::CVal(settings));
-    history->SetDetalisation(TopAbs_EDGE);
-    history->RecordModification(changes_);
-    history->SetResult(result_);
-    return history;
-  }
+  const Handle(ShapeBuild_ReShape) & GetChanges() const { return changes_; }
 
  private:
   template <class Tool>
@@ -202,13 +191,23 @@ class Repair : public XSAlgo_AlgoContainer {
     const std::vector<TopoDS_Face> doubtful = ListDoubtfulFaces(shape);
     if (doubtful.empty() && IsSoundSolid(shape)) return shape;
     for (const TopoDS_Face& face : doubtful) LayOutRoundFace(face);
-    if (!HasCrowdedFace(shape))
-      return XSAlgo_AlgoContainer::ProcessShape(shape, precision, widest, settings, sequence, context,
-                                                progress, isNonManifold);
-    CrowdedRepair repair(shape, precision, widest);
-    const TopoDS_Shape result = repair.Run(doubtful);
-    context = repair.GetHistory(settings);
-    return result;
+    if (HasCrowdedFace(shape)) {
+      CrowdedRepair repair(shape, precision, widest);
+      const TopoDS_Shape result = repair.Run(doubtful);
+      context = MakeHistory(shape, settings, repair.GetChanges(), result);
+      return result;
+    }
+    if (HasLongFaces(shape)) {
+      QuickRepair repair(shape);
+      repair.SetPrecision(precision);
+      repair.SetMaxTolerance(widest);
+      repair.FixWireTool()->FixSameParameterMode() = false;
+      repair.Perform();
+      context = MakeHistory(shape, settings, repair.Context(), repair.Shape());
+      return repair.Shape();
+    }
+    return XSAlgo_AlgoContainer::ProcessShape(shape, precision, widest, settings, sequence, context, progress,
+                                              isNonManifold);
   }
 };
 

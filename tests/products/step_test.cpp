@@ -3,15 +3,23 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeSolid.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepLib.hxx>
+#include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <Geom2d_Line.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -345,20 +353,57 @@ TopoDS_Shape ConeWithBall() {
       .Shape();
 }
 
+// With a long face all around, and one at each end.
+TopoDS_Shape Spring() {
+  constexpr double kRadius = 10, kRise = 0.6, kLength = 30;  // along the wire
+  const Handle(Geom_Surface) coil = new Geom_CylindricalSurface(gp_Ax3(), kRadius);
+  const TopoDS_Edge line =
+      BRepBuilderAPI_MakeEdge(new Geom2d_Line(gp::Origin2d(), {1, kRise}), coil, 0, kLength).Edge();
+  BRepLib::BuildCurves3d(line);
+  const gp_Circ profile(gp_Ax2({kRadius, 0, 0}, {0, kRadius, kRise}), 1);
+  BRepOffsetAPI_MakePipeShell wire(BRepBuilderAPI_MakeWire(line).Wire());
+  wire.SetMode(true);
+  wire.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(profile).Edge()).Wire());
+  wire.Build();
+  wire.MakeSolid();
+  return wire.Shape();
+}
+TopoDS_Shape InsideOut(const TopoDS_Shape& solid) {
+  return BRepBuilderAPI_MakeSolid(TopoDS::Shell(TopoDS_Iterator(solid).Value().Reversed())).Solid();
+}
+
+VekDocument_var MakePart(const TopoDS_Shape& shape) {
+  const VekDocument_var part = VekPartServices::CreatePart("Part");
+  VekImportSolid(part, TopExp_Explorer(shape, TopAbs_SOLID).Current());
+  VekIPrtContainer_var(part->GetSpecContainer())->GetPart()->Update();
+  return part;
+}
+VekUnicodeString WritePart(const VekDocument_var& part) {
+  const VekDocument_var document = VekProductServices::CreateDocument();
+  VekProductServices::AddRepresentation(VekProductServices::CreateProduct(document, "Part"), part);
+  const VekUnicodeString path = testing::TempDir() + "part.step";
+  VekWriteStep(VekProductServices::GetRoot(document), path);
+  return path;
+}
+
+// Views would see its inside.
+TEST(ReadStep, ASpringInsideOutIsTurned) {
+  const TopoDS_Shape spring = Spring();
+  const double volume = VolumeOf(MakePart(spring));
+  for (const TopoDS_Shape& shape : {spring, InsideOut(spring)}) {
+    const VekDocument_var read = VekReadStep(WritePart(MakePart(shape)));
+    EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), volume, 0.01 * volume);
+  }
+}
+
 // The kernel by itself takes some edges to the wrong side of a seam, and the face becomes the rest of its
 // ball.
 TEST(WriteStep, BallsAndRingsComeBack) {
   for (const TopoDS_Shape& shape :
        {BlockWithBall(4), BlockWithBall(6), BlockWithBall(8), NotchedRing(), ConeWithBall()}) {
-    const VekDocument_var part = VekPartServices::CreatePart("Part");
-    VekImportSolid(part, TopExp_Explorer(shape, TopAbs_SOLID).Current());
-    VekIPrtContainer_var(part->GetSpecContainer())->GetPart()->Update();
-    const VekDocument_var document = VekProductServices::CreateDocument();
-    VekProductServices::AddRepresentation(VekProductServices::CreateProduct(document, "Part"), part);
-    const VekUnicodeString path = testing::TempDir() + "round.step";
-    VekWriteStep(VekProductServices::GetRoot(document), path);
+    const VekDocument_var part = MakePart(shape);
     // Files of parts kilometres away have corners as inexact as that.
-    std::string text = ReadText(path.ToStdString());
+    std::string text = ReadText(WritePart(part).ToStdString());
     const std::string tip = "(0.,0.,15.";
     if (const std::size_t at = text.find(tip); at != std::string::npos)
       text.insert(at + tip.size(), "000002");
