@@ -2,6 +2,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
@@ -94,6 +95,14 @@ static void DropMeshesOfLostFaces(const TopoDS_Shape& shape) {
   }
 }
 
+// Both ends of a prism may be one face in two places. Where it has its mesh already, the mesher fits the
+// sides to one of them only.
+static void DropMeshesOfRepeatedFaces(const TopoDS_Shape& shape) {
+  std::unordered_set<TopoDS_TShape*> known;
+  for (const TopoDS_Face& face : ListFaces(shape))
+    if (!known.insert(face.TShape().get()).second && !GetMesh(face).IsNull()) BRepTools::Clean(face);
+}
+
 static IMeshTools_Parameters ChooseParameters(double sag, double angle) {
   IMeshTools_Parameters parameters;
   parameters.Deflection = sag;
@@ -140,6 +149,7 @@ static TopoDS_Compound Collect(const std::vector<TopoDS_Face>& faces) {
 void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
   if (IsMeshed(shape, sag)) return;
   DropMeshesOfLostFaces(shape);
+  DropMeshesOfRepeatedFaces(shape);
   const IMeshTools_Parameters parameters = ChooseParameters(sag, angle);
   std::vector<TopoDS_Face> faces = ListFaces(shape);
   const auto sieves = std::partition(faces.begin(), faces.end(), std::not_fn(geometry::IsSieve));

@@ -624,6 +624,15 @@ TEST(Meshes, FollowRoundFacesWithManyHoles) {
   }
 }
 
+// Its ends are one face in two places.
+TEST_F(Topology, RodsAreClosedMeshesThoughSomebodyLookedCloserAtOneEnd) {
+  const TopoDS_Wire round = BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(gp::XOY(), 5)));
+  const TopoDS_Face end = BRepBuilderAPI_MakeFace(round);
+  const TopoDS_Shape rod = BRepPrimAPI_MakePrism(end, gp_Vec(0, 0, 20));
+  vek::kernel::Mesh(end, 0.001);
+  EXPECT_EQ(CountOpenSides(VekTessellateFaces(vek::kernel::CreateBody(factory, rod), 0.01)), 0);
+}
+
 // Where the mesher misses the sag it must not be asked again with each call.
 TEST(Meshes, CountAsFineAsTheyWereWanted) {
   constexpr double kSag = 0.1;
