@@ -49,7 +49,7 @@ static double FindCut(const VekThreadedFace& thread, const VekMathVector& sight,
 }
 
 // Two thin lines along the bottom of the thread, and a thick one where it ends. They are wires: those of a
-// bolt lie before it, or they would be hidden by it. Where a section may cut it along its axis, they lie
+// bolt lie on its surface, or they would be hidden by it. Where a section may cut it along its axis, they lie
 // there as well, or in the cut that runs beside the axis.
 class VekPrtThreadRequest : public VekDftGenRequestAdpt {
   VEK_COMPONENT(VekPrtThreadRequest, VekDftGenRequestAdpt)
@@ -86,7 +86,7 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
       AddWire(*geometry, *body, line, limits);
     };
     const bool liesInAxis = thread.inHole || isAsked("Cut");
-    const VekMathDirection aside = across;
+    const VekMathDirection aside = across, towardsViewer = thread.along ^ across;
     const double offset = FindCut(thread, sight, context);
     auto inCut = [&](double fromAxis) { return std::sqrt(fromAxis * fromAxis - offset * offset); };
     for (double side : {-1, 1}) {
@@ -94,7 +94,7 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
         const VekMathPoint from = thread.start + aside * (side * fromAxis) + shift;
         addLine(from, from + thread.along * thread.length);
       };
-      if (!thread.inHole) addPair(radius, sight * (-before / across.Norm()));
+      if (!thread.inHole) addPair(radius, towardsViewer * std::sqrt(before * before - radius * radius));
       if (liesInAxis && std::abs(offset) < radius) addPair(inCut(radius), sight * offset);  // or it misses it
     }
     int lines = body->GetNbDomains();
