@@ -188,8 +188,7 @@ void VekDrwHRVComputer::AddFaces(const RasterCuts& cuts) {
     const VekMathPoint2D inside = AreaPositionPointFace(face);
     auto add = [&](const Points& contour) {
       for (std::size_t i = 0; i < contour.size(); ++i)
-        steps_->AddEdge({&bodies_[face.kind - 1], nullptr}, inside, contour[i],
-                        contour[(i + 1) % contour.size()]);
+        steps_->AddEdge(&bodies_[face.kind - 1], inside, contour[i], contour[(i + 1) % contour.size()]);
     };
     add(face.outline);
     std::for_each(face.holes.begin(), face.holes.end(), add);
@@ -388,17 +387,23 @@ void VekDrwHRVComputer::AddWalls(const RasterCuts& cuts, VekMathBox2D seen, doub
   }
 }
 
-// A wall ends where an edge or another border crosses it: cells tell that only roughly.
+// A wall ends where an edge or another border crosses it: cells tell that only roughly. Straight ones stay in
+// their line, or the steps of a section would not be known again.
 void VekDrwHRVComputer::SnapWalls(double cell) {
   const double near = 2 * cell;
-  for (Wall& wall : walls_)
+  for (Wall& wall : walls_) {
+    const VekMathPoint2D start = wall.line.front();
+    const VekMathVector2D along = VekMathDirection2D(wall.line.back() - start);
+    const bool isStraight = wall.line.size() == 2;
     for (VekMathPoint2D* end : {&wall.line.front(), &wall.line.back()}) {
       const auto crossing = std::min_element(crossings_.begin(), crossings_.end(),
                                              [&](const VekMathPoint2D& a, const VekMathPoint2D& b) {
                                                return a.DistanceTo(*end) < b.DistanceTo(*end);
                                              });
-      if (crossing != crossings_.end() && crossing->DistanceTo(*end) < near) *end = *crossing;
+      if (crossing == crossings_.end() || crossing->DistanceTo(*end) >= near) continue;
+      *end = isStraight ? start + along * ((*crossing - start) * along) : *crossing;
     }
+  }
 }
 
 // Adds a line that goes on where this one ends, or lies on it. Those on a circle run the same way.

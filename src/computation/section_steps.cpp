@@ -35,20 +35,20 @@ int SectionSteps::FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& 
   return number < 0 ? 0 : steps_[number].segment;
 }
 
-void SectionSteps::AddEdge(const Body& body, const VekMathPoint2D& middle, const VekMathPoint2D& from,
+void SectionSteps::AddEdge(Part part, const VekMathPoint2D& middle, const VekMathPoint2D& from,
                            const VekMathPoint2D& to) {
   const int number = Find(from, to);
   if (number < 0) return;
   Step& step = steps_[number];
   const auto [start, end] = std::minmax({GetPlace(step, from), GetPlace(step, to)});
-  Cut& cut = step.cuts[body];
+  Cut& cut = step.cuts[part];
   (((middle - step.foot) ^ along_) < 0 ? cut.left : cut.right).push_back({start, end});
 }
 
 bool SectionSteps::GoesOn(const Step& step, double place) {
   auto holds = [&](const Span& span) { return span.start < place && place < span.end; };
   bool isCut = false;
-  for (const auto& [body, cut] : step.cuts) {
+  for (const auto& [part, cut] : step.cuts) {
     const bool isLeft = std::any_of(cut.left.begin(), cut.left.end(), holds),
                isRight = std::any_of(cut.right.begin(), cut.right.end(), holds);
     if (isLeft && isRight) return true;
@@ -65,7 +65,7 @@ std::vector<SectionSteps::Piece> SectionSteps::Split(const VekMathPoint2D& from,
   const Step& step = steps_[number];
   const auto [low, high] = std::minmax({GetPlace(step, from), GetPlace(step, to)});
   std::vector<double> ends{low, high};
-  for (const auto& [body, cut] : step.cuts)
+  for (const auto& [part, cut] : step.cuts)
     for (const std::vector<Span>* side : {&cut.left, &cut.right})
       for (const Span& span : *side)
         for (double end : {span.start, span.end})
@@ -89,7 +89,7 @@ std::vector<SectionSteps::Piece> SectionSteps::Split(const VekMathPoint2D& from,
 std::vector<std::vector<VekMathPoint2D>> SectionSteps::ListCutThrough() const {
   std::vector<std::vector<VekMathPoint2D>> lines;
   for (const Step& step : steps_)
-    for (const auto& [body, cut] : step.cuts)
+    for (const auto& [part, cut] : step.cuts)
       for (const Span& left : cut.left)
         for (const Span& right : cut.right) {
           const double start = std::max(left.start, right.start), end = std::min(left.end, right.end);

@@ -10,11 +10,12 @@ class SectionSteps {
  public:
   struct Piece {
     VekMathPoint2D from, to;
-    bool goesOn;  // the same body is cut on both sides or, at a bend, none
+    bool goesOn;  // the same part is cut on both sides or, at a bend, none
   };
 
-  // Whatever names a body, the same on both sides.
-  using Body = std::pair<const void*, const void*>;
+  // Whatever names a part, the same on both sides. Its solids share their hatching, which goes on from one to
+  // another.
+  using Part = const void*;
 
   // Points lie in `view`. Steps that are seen from the side are none.
   SectionSteps(const SectionProfile& section, const VekMathPlane& view);
@@ -22,26 +23,25 @@ class SectionSteps {
   // At a bend, too.
   bool IsAtStep(const VekMathPoint2D& from, const VekMathPoint2D& to) const { return Find(from, to) >= 0; }
   // An edge of a cut face, and a point in the middle of the face. Edges that lie at no step are passed over.
-  void AddEdge(const Body& body, const VekMathPoint2D& middle, const VekMathPoint2D& from,
-               const VekMathPoint2D& to);
+  void AddEdge(Part part, const VekMathPoint2D& middle, const VekMathPoint2D& from, const VekMathPoint2D& to);
   // The number in the profile, from 1, of the step that the line lies at; 0 for a bend, and any other line.
   int FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   // A line at a step or bend; empty for any other line.
   std::vector<Piece> Split(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
-  // Lines along which the same body is cut on both sides: nothing else of it shows there.
+  // Lines along which the same part is cut on both sides: nothing else of it shows there.
   std::vector<std::vector<VekMathPoint2D>> ListCutThrough() const;
 
  private:
   struct Span {
     double start, end;
   };
-  struct Cut {  // of a body, beside the step
+  struct Cut {  // of a part, beside the step
     std::vector<Span> left, right;
   };
   struct Step {
     int segment;  // 0: a bend
     VekMathPoint2D foot;
-    std::map<Body, Cut> cuts;
+    std::map<Part, Cut> cuts;
   };
   // That the line lies at, or -1.
   int Find(const VekMathPoint2D& from, const VekMathPoint2D& to) const;

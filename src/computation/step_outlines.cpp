@@ -57,7 +57,7 @@ void StepOutlines::AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResult
   double x = 0, y = 0;
   view_.Project(record.placement * box.GetCenter(), x, y);
   // Of an unfolded section each piece has a record of its own.
-  steps_.AddEdge({record.owner.Get(), record.solid->RetrievedBody.Get()}, {x, y}, edge.from, edge.to);
+  steps_.AddEdge(record.owner.Get(), {x, y}, edge.from, edge.to);
 }
 
 void StepOutlines::Draw(LinePieces& lines, const EdgeDressup& dressup) {

@@ -494,6 +494,17 @@ TEST(RasterView, LeavesPartsWholeLikeTheExactOne) {
   for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
 }
 
+// Hatching goes on from one body of a part to the next: there is no outline between them.
+TEST(RasterView, StepsFromBodyToBodyLikeTheExactOne) {
+  ExamplePart part("Part");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 20), 10);
+  part.body = part.factory->CreateBody("Other");
+  part.factory->CreatePad(ExampleSketch(part, 2).AddRectangle(0, 25, 40, 45), 10);
+  part.Update();
+  ExpectLikeExact({"stepped", kFront, false, Section({{-5, 10}, {20, 10}, {20, 35}, {45, 35}})},
+                  PartInProduct(part).root);
+}
+
 TEST(RasterView, IsCutLikeTheExactOneWhereABoreBegins) {
   ExamplePart block("Block");
   block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 43, 30), 10);
