@@ -263,6 +263,7 @@ void VekPartInstance::Threads::AddThreadTop(const VekBaseUnknown_var& representa
 
 void VekPartInstance::Threads::AddSymbol(VekIDftGenSRThread2DSymbol& symbol, VekDrwSolStruct& record) {
   record.ThreadSymbols.Append(VekBaseUnknown_var(&symbol));
+  part_.threadSymbols_.emplace_back(&symbol);
   VekBody_var one;
   VekListPtrVekFace* faces = nullptr;
   VekListPtrVekBody* bodies = nullptr;

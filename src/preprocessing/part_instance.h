@@ -46,11 +46,14 @@ class VekPartInstance : public VekDocumentInstance {
 
   // Adds a record for each thread, screw and thread symbol of the part, so that they are drawn like bodies.
   void PrepareThreads(ThreadPreparation& preparation);
+  // Their bodies are in the part as long as the instance lives.
+  const std::vector<VekBaseUnknown_var>& GetThreadSymbols() const { return threadSymbols_; }
 
  private:
   class Threads;
 
   VekIPrtContainer_var partContainer_;
+  std::vector<VekBaseUnknown_var> threadSymbols_;
   bool unfolded_ = false;
   const VekBaseUnknown* threadsAreKeptFor_ = nullptr;  // the view whose points lead to their bodies
 };

@@ -4,6 +4,7 @@
 #include "dressup/published_elements.h"
 #include "dressup/section_front.h"
 #include "dressup/symbolic_rep_generator.h"
+#include "dressup/thread_reps.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/drafting_errors.h"
@@ -127,6 +128,17 @@ static void WarnOfEmptyView(const ViewRun& run) {
   run.Warn(warning);
 }
 
+// What was drawn of their bodies only told where threads can be seen.
+static void RemoveLinesOfThreadSymbols(const ViewRun& run) {
+  for (const auto& instance : run.instances) {
+    const auto* part = dynamic_cast<const VekPartInstance*>(instance.get());
+    if (!part) continue;
+    for (const VekBaseUnknown_var& object : part->GetThreadSymbols())
+      if (auto* symbol = VekSysDynamicCast<VekDrwSRThread2DSymbolImpl>(object->GetImpl(0)))
+        symbol->Clean(run.feature, part->GetDftLinkableObject());
+  }
+}
+
 // There are no lines to which anything could belong. Copied notes stay: nobody copies them for a picture.
 static void PostProcessPicture(const ViewRun& run) {
   constexpr int kAllKinds = -1;
@@ -144,6 +156,7 @@ void PostProcess(ViewRun& run) {
   VekDrwPartPostprocessor(run.view, run.request).UpdateDimensionStates();
   SpareWholeParts(run);
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);
+  RemoveLinesOfThreadSymbols(run);
   FitChainLines(run.view);
   run.lists->EndPostProcessing();
 }

@@ -12,6 +12,7 @@
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/drafting/view_services.h"
+#include "platform/geometry/operators.h"
 #include "platform/sketch/sketches.h"
 #include "tests/dressup/shown_part.h"
 #include "tests/dressup/symbol_source.h"
@@ -47,6 +48,58 @@ VekISketch_var Triangle(const VekDocument_var& document) {
 }
 
 }  // namespace
+
+// A feature of a part that shows its thread as a 2D symbol: a circle above all else.
+class SymbolOfPocket : public VekDftGenRequestAdpt {
+  VEK_COMPONENT(SymbolOfPocket, VekDftGenRequestAdpt)
+ public:
+  static inline VekGeoFactory_var geometry;  // of the part; null: it shows nothing
+
+  HRESULT GetSymbolicRep(VekDftGenContext* context, VekIDftGenSRFactory* factory, const IID&,
+                         VekIUnknownList** representations) override {
+    VekIDftGenSRThread2DSymbol_var symbol;
+    if (!geometry || FAILED(context->IsStringContainedInDescription("BeforeHlr")) ||
+        FAILED(factory->CreateThread2DSymbolSR(VekIDftGenSRThread2DSymbol::ClassId(), symbol.ReceiveAny())))
+      return E_FAIL;
+    VekCurve* circle =
+        geometry->CreateCircle({{50, 30, 40}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)}, 3);
+    VekCrvLimits limits;
+    circle->GetLimits(limits);
+    VekOwned<VekPGMOperator> wire(VekPGMCreateEdgeOperator(geometry, nullptr, circle, limits));
+    wire->Run();
+    circle->remove(0);
+    const VekBody_var body = wire->GetResult();
+    const VekListPtrVekFace none;
+    symbol->SetSymbolBody(body, &none);
+    VekIUnknownList_var all = new VekIUnknownListImpl;
+    all->Add(0, symbol);
+    return all.GiveTo(representations);
+  }
+};
+VEK_EXTENSION(SymbolOfPocket, VekCodeExtension, "Pocket")
+VEK_ANSWERS(SymbolOfPocket, VekIDftGenRequest)
+
+// They only tell where threads can be seen, also in a cut view.
+TEST(Published, SymbolsOfThreadsLeaveNoLines) {
+  const Bracket bracket;
+  const VekIContainer_var part = bracket.document->GetResultContainer();
+  const int before = part->ListMembersHere(VekGeometry::ClassName()).Size();
+  for (bool isCut : {false, true}) {
+    SCOPED_TRACE(isCut);
+    auto countLines = [&](const VekGeoFactory_var& geometry) {
+      SymbolOfPocket::geometry = geometry;
+      const ShownPart shown(bracket, FromAbove(),
+                            [&](const DrawingFixture& drawing, const VekIView_var& view) {
+                              if (isCut)
+                                AddBreakout(view, NewRectangle(drawing.document, 40, 20, 50, 200), 6, 100);
+                            });
+      SymbolOfPocket::geometry = nullptr;
+      return GenerationOf(shown.view)->GetDrawItemList().Size();
+    };
+    EXPECT_EQ(countLines(part), countLines(nullptr));
+    EXPECT_EQ(part->ListMembersHere(VekGeometry::ClassName()).Size(), before);
+  }
+}
 
 TEST(Published, GeometryIsDrawnOnceAsItWasSetLast) {
   const DrawingFixture drawing;
