@@ -17,8 +17,9 @@ static bool IsExplained(const BooleanFailure& failure, const VekDrwSolStruct& so
   return VekDevelopmentStage() && (!isBox || Switch::DRW_ALWAYS_DISPLAY_ERROR_PANEL);
 }
 
-static void Explain(BooleanFailure failure, const VekDrwSolStruct& solid, const FailedCut& cut) {
-  if (!VekApplicationFrame::GetFrame() || !IsExplained(failure, solid)) return;
+// Whether a panel of the host showed it.
+static bool Explain(BooleanFailure failure, const VekDrwSolStruct& solid, const FailedCut& cut) {
+  if (!VekApplicationFrame::GetFrame() || !IsExplained(failure, solid)) return false;
   failure.first = solid.Body;
   failure.second = cut.tool;
   failure.error = cut.cause;
@@ -28,7 +29,12 @@ static void Explain(BooleanFailure failure, const VekDrwSolStruct& solid, const 
     failure.closureSurgeries = cut.repairs;
   }
   VekDrwBooleanErrorMgr_var report = new VekDrwBooleanErrorMgr;
-  if (SUCCEEDED(report->ReportError(failure))) report->Show();
+  return SUCCEEDED(report->ReportError(failure)) && report->Show();
+}
+
+static const char* ChooseKey(const VekDocumentInstance& instance, const VekISection_var& section) {
+  if (section && section->GetType() == VekSectionFacesOnly) return "BooleanSectionCutViewError";
+  return instance.IsOfType("model") ? "BooleanModelViewError" : "BooleanPartViewError";
 }
 
 void CutReport::Add(const VekDocumentInstance& instance, const VekDrwSolStruct& solid, const FailedCut& cut,
@@ -42,12 +48,11 @@ void CutReport::Add(const VekDocumentInstance& instance, const VekDrwSolStruct& 
   failure.part = instance.GetDftLinkableObject();
   failure.partName = part;
   failure.bodyName = solid.Body ? solid.GetBodyName() : mesh;
-  if (cut.tool) Explain(failure, solid, cut);
+  const bool isShown = cut.tool && Explain(failure, solid, cut);
   if (cut.tool && !solid.Body) return Warn(leftOut_, "BooleanPolyBodyViewError", part, mesh);
-  const char* key = !cut.tool                    ? "UnspecifiedViewError"
-                    : instance.IsOfType("model") ? "BooleanModelViewError"
-                                                 : "BooleanPartViewError";
-  auto* error = new VekDrwViewError(VekBaseUnknown_var(view_), key);
+  auto* error = new VekDrwViewError(VekBaseUnknown_var(view_),
+                                    cut.tool ? ChooseKey(instance, viewOperator) : "UnspecifiedViewError");
+  error->SetDisplayViewError(!isShown);  // one panel is enough
   const VekListValVekUnicodeString names = {part, solid.GetBodyName()};
   if (cut.tool)
     error->SetParams(&names);

@@ -134,21 +134,31 @@ TEST_F(ExplainedFailures, DiagnoseMeshes) {
     EXPECT_NE(text.find(line), std::string::npos) << line << " is missing in " << text;
 }
 
-// Nobody looks at panels where there is no window.
+// Nobody looks at panels where there is no window. What one has shown needs no other.
 TEST_F(ExplainedFailures, ReachThePanelOfTheHost) {
   VekModelInstance instance(nullptr, nullptr, nullptr);
   VekDrwSolStruct solid;
   solid.Body = bolt.GetBody();
   auto fail = [&] {
-    CutReport(view).Add(instance, solid,
-                        {solid.Body, solid.Body, VekError_var(new VekTopOpInError("It crosses."))},
-                        VekIGenerSpec_var(view)->GetSection());
+    try {
+      CutReport(view).Add(instance, solid,
+                          {solid.Body, solid.Body, VekError_var(new VekTopOpInError("It crosses."))},
+                          VekIGenerSpec_var(view)->GetSection());
+    } catch (const VekErrorPtr<VekDrwViewError>& error) {
+      EXPECT_EQ(error->GetMsgId(), "BooleanSectionCutViewError");
+      return error->GetDisplayViewError();
+    }
+    ADD_FAILURE() << "nothing was thrown";
+    return true;
   };
-  EXPECT_THROW(fail(), VekErrorPtr<VekDrwViewError>);
+  EXPECT_TRUE(fail());
   EXPECT_EQ(TestErrorPanel::shown, 0);
   const VekApplicationFrame frame;
-  EXPECT_THROW(fail(), VekErrorPtr<VekDrwViewError>);
-  EXPECT_EQ(TestErrorPanel::shown, 1);
+  for (bool takes : {false, true}) {
+    TestErrorPanel::takes = takes;
+    EXPECT_EQ(fail(), !takes);
+  }
+  EXPECT_EQ(TestErrorPanel::shown, 2);
   EXPECT_TRUE(Says("It crosses."));
 }
 
