@@ -35,7 +35,7 @@ VekDrwPartPreprocessor::Rules VekDrwPartPreprocessor::ListRules(const DocumentIn
   Rules rules;
   if (isOn(VekDftUpdateInhibitor::SectionOperator) && request_.section) {
     const SectionProfile& section = *request_.section;
-    if (!HasLength(section)) Fail("The profile of the section is missing, or has no length.");
+    if (!HasLength(section)) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "SectionProfileError"));
     const VekMathBox model = GetModelBox(instances);
     if (section.type == VekSectionFacesOnly)
       rules.push_back(std::make_unique<VekDrwSectionCutOperator>(section, model, request_.version));
@@ -73,7 +73,7 @@ std::unique_ptr<CuttingRule> VekDrwPartPreprocessor::FindScrewsIn(const Rules& c
     VekDrwSolStruct screw;
     screw.Body = threads_.simplifiedBodies[i];
     const VekDocumentInstance& owner = *threads_.simplifiedOwners[i];
-    if (isCut(owner, screw)) screws->Add(screw.Body, owner.GetPlacementOf(screw));
+    if (isCut(owner, screw)) screws->Add(screw.Body, owner.GetPlacementOf(screw), owner);
   }
   return screws;
 }
@@ -85,11 +85,21 @@ static VekGeoFactory_var FindFactory(const VekDocumentInstance& instance,
   return ofPart ? ofPart : ofDrawing;
 }
 
+// A source may want no part in a bridge view: then its own is drawn as it is, where it is. Raster views show
+// all in pieces.
+bool VekDrwPartPreprocessor::StaysOut(const VekDocumentInstance& instance) const {
+  const SolidRecords& solids = instance.GetSolids();
+  return request_.section && request_.section->unfolding == VekSectionBridge &&
+         request_.mode != VekDrwApproximateMode &&
+         std::any_of(solids.begin(), solids.end(),
+                     [](const auto& solid) { return solid && solid->Inhibits(VekDftGenUnfoldedSection); });
+}
+
 // By the first operator: the next ones cut what it leaves.
-static void CutSideBySide(CuttingRule& first, const DocumentInstances& instances,
-                          const VekGeoFactory_var& ofDrawing, BodyCutter& cutter) {
+void VekDrwPartPreprocessor::CutSideBySide(CuttingRule& first, const DocumentInstances& instances,
+                                           const VekGeoFactory_var& ofDrawing, BodyCutter& cutter) const {
   for (const auto& instance : instances) {
-    if (!instance) continue;
+    if (!instance || StaysOut(*instance)) continue;
     const VekGeoFactory_var factory = FindFactory(*instance, ofDrawing);
     for (const auto& solid : instance->GetSolids()) {
       if (!solid) continue;
@@ -110,7 +120,7 @@ HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances)
   if (!rules.empty()) CutSideBySide(*rules.front(), instances, ofDrawing, cutter);
   FilletLines fillets(view_, request_);
   for (const auto& instance : instances) {
-    if (!instance) continue;
+    if (!instance || StaysOut(*instance)) continue;
     const VekGeoFactory_var factory = FindFactory(*instance, ofDrawing);
     for (const auto& rule : rules) ApplyRule(*rule, *instance, factory, cutter, report_);
     fillets.AddTo(*instance);

@@ -21,6 +21,9 @@ class VekDrwPartPreprocessor {
   using Rules = std::vector<std::unique_ptr<CuttingRule>>;
   Rules ListRules(const DocumentInstances& instances) const;
   std::unique_ptr<CuttingRule> FindScrewsIn(const Rules& cuts) const;
+  bool StaysOut(const VekDocumentInstance& instance) const;
+  void CutSideBySide(CuttingRule& first, const DocumentInstances& instances,
+                     const VekGeoFactory_var& ofDrawing, BodyCutter& cutter) const;
   void Fail(const char* reason) const;
 
   VekIView_var view_;

@@ -1,35 +1,39 @@
 #include "preprocessing/screw_tools.h"
 
-std::vector<CuttingRule::Cut> VekDrwScrewNutPartTools::GetCuts(const VekDocumentInstance&,
-                                                               const VekDrwSolStruct& solid) {
-  using Solid = VekDrwSolStruct;
-  const bool staysWhole = solid.Flags & (Solid::kExcluded | Solid::kNoScrewNut | Solid::kUncutInSections |
-                                         Solid::kUncutInSections2);
-  return {{staysWhole ? nullptr : &screws_, ViewRegion::kOutside}};
-}
-
-// ---- Their shape ----
-
 static VekMathBox Place(const VekMathBox& box, const VekMathTransformation& toView) {
   VekMathBox placed;
   for (int i = 0; i < 8; ++i) placed.AddPoint(toView * box.GetCorner(i));
   return placed;
 }
 
-void VekDrwScrewNutPartTools::Screws::Add(const VekBody_var& body, const VekMathTransformation& toView) {
+void VekDrwScrewNutPartTools::Add(const VekBody_var& body, const VekMathTransformation& toView,
+                                  const VekDocumentInstance& owner) {
   VekMathBox box;
   body->GetBoundingBox(box);
   if (box.IsEmpty()) return;
   const int kind = kinds_.try_emplace(body, static_cast<int>(kinds_.size())).first->second;
-  screws_.push_back({body, kind, toView, Place(box, toView)});
+  screws_.push_back({body, kind, toView, Place(box, toView), &owner});
+  shapes_.try_emplace(&owner, screws_, &owner, version_);
 }
 
-std::vector<int> VekDrwScrewNutPartTools::Screws::FindNear(const VekMathBox& body,
-                                                           const VekMathTransformation& toView) const {
+std::vector<CuttingRule::Cut> VekDrwScrewNutPartTools::GetCuts(const VekDocumentInstance& instance,
+                                                               const VekDrwSolStruct& solid) {
+  using Solid = VekDrwSolStruct;
+  const bool staysWhole = solid.Flags & (Solid::kExcluded | Solid::kNoScrewNut | Solid::kUncutInSections |
+                                         Solid::kUncutInSections2);
+  if (staysWhole) return {{nullptr, ViewRegion::kOutside}};
+  const VekDocumentInstance* owner = shapes_.count(&instance) ? &instance : nullptr;
+  return {{&shapes_.try_emplace(owner, screws_, owner, version_).first->second, ViewRegion::kOutside}};
+}
+
+// ---- Their shape ----
+
+std::vector<const VekDrwScrewNutPartTools::Screw*> VekDrwScrewNutPartTools::Screws::FindNear(
+    const VekMathBox& body, const VekMathTransformation& toView) const {
   const VekMathBox inView = Place(body, toView);
-  std::vector<int> near;
-  for (std::size_t i = 0; i < screws_.size(); ++i)
-    if (screws_[i].inView.Intersects(inView)) near.push_back(static_cast<int>(i));
+  std::vector<const Screw*> near;
+  for (const Screw& screw : all_)
+    if (screw.owner != except_ && screw.inView.Intersects(inView)) near.push_back(&screw);
   return near;
 }
 
@@ -37,11 +41,11 @@ CuttingShape::Meeting VekDrwScrewNutPartTools::Screws::Meet(const VekMathBox& bo
                                                             const VekMathTransformation& toView) const {
   const PlacedBox body(box, toView);
   Meeting meeting{Meeting::kOutside, {}};
-  for (int i : FindNear(box, toView)) {
+  for (const Screw* screw : FindNear(box, toView)) {
     meeting.place = Meeting::kReached;
-    const VekMathTransformation& place = screws_[i].toView;
+    const VekMathTransformation& place = screw->toView;
     for (const VekMathVector& axis : {VekMathVector(1, 0, 0), {0, 1, 0}, {0, 0, 1}})
-      body.Describe(screws_[i].kind, place * VekMathPoint(), place * axis, 0, meeting.faces);
+      body.Describe(screw->kind, place * VekMathPoint(), place * axis, 0, meeting.faces);
   }
   return meeting;
 }
@@ -52,11 +56,11 @@ std::shared_ptr<CuttingTool> VekDrwScrewNutPartTools::Screws::Make(
   const VekMathTransformation toBody = toView.Inverse();
   const VekBody_var all = factory->CreateBody();
   tool->SetBody(all);
-  for (int i : FindNear(box, toView)) {
-    VekTransfoManager mover(toBody * screws_[i].toView, factory, 10);
-    mover.Add(screws_[i].body);
+  for (const Screw* screw : FindNear(box, toView)) {
+    VekTransfoManager mover(toBody * screw->toView, factory, 10);
+    mover.Add(screw->body);
     mover.Run();
-    const VekBody_var placed = mover.ReadImage(screws_[i].body);
+    const VekBody_var placed = mover.ReadImage(screw->body);
     for (int domain = 1; placed && domain <= placed->GetNbDomains(); ++domain)
       all->AddDomain(placed->GetDomain(domain));
     if (placed) placed->remove(0);

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -13,6 +14,7 @@
 #include "platform/polyhedral/operators.h"
 #include "platform/visualisation/objects.h"
 #include "preprocessing/cell_helpers.h"
+#include "preprocessing/topological_services.h"
 #include "startup/view_errors.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/drawings.h"
@@ -216,6 +218,48 @@ TEST_F(PartPreprocessorTest, SectionsKeepWhatLiesBehindThem) {
         EXPECT_NEAR(getWidth(Of(instances, name)) / whole[name], left, 0.01) << name;
     }
   EXPECT_EQ(CountGeometry(), before);
+}
+
+// A whole screw takes the place of what it is screwed into, but not of its own part.
+TEST_F(PartPreprocessorTest, ScrewsSpareTheirOwnPart) {
+  AddSection(-5, 30, 150, VekSectionAndBehind, {0, 1, 0});
+  const DocumentInstances instances = Retrieve();
+  // As large as the plate, where the bracket stands.
+  ThreadPreparation threads;
+  threads.simplifiedBodies = {CloneBody(Of(instances, "Base plate.1").GetSolids()[0]->Body)};
+  for (const auto& instance : instances)
+    if (instance.get() == &Of(instances, "Bracket.1")) threads.simplifiedOwners = {instance.get()};
+  const ViewRequest request = ReadViewRequest(view);
+  EXPECT_EQ(VekDrwPartPreprocessor(view, request, threads).ProcessParts(instances), S_OK);
+  EXPECT_FALSE(Of(instances, "Bracket.1").GetSolids().empty());
+  for (const auto& [name, isCut] : {std::pair("Bolt.1", true), {"Bracket.1", false}}) {
+    const std::vector<VekDrwFacStruct> faces = Of(instances, name).GetFunctionnalFaces(0);
+    EXPECT_EQ(std::any_of(faces.begin(), faces.end(),
+                          [](const VekDrwFacStruct& face) { return face.Maker == FaceMaker::kScrew; }),
+              isCut)
+        << name;
+  }
+}
+
+// Whose source asks for it.
+TEST_F(PartPreprocessorTest, PartsMayStayOutOfBridgeViews) {
+  for (bool isBridge : {false, true}) {
+    SCOPED_TRACE(isBridge);
+    AddSection(-5, 30, 150, VekSectionAndBehind, {0, 1, 0});
+    const VekFields section(VekIGenerSpec_var(view)->GetSection());
+    section.SetInteger("Depli", 1);
+    section.SetInteger("BridgeView", isBridge);
+    const DocumentInstances instances = Retrieve();
+    VekDrwSolStruct& bolt = *Of(instances, "Bolt.1").GetSolids()[0];
+    bolt.OperatorTypes = new VekListOfVekDftGenOperatorType;
+    bolt.OperatorTypes->Append(VekDftGenUnfoldedSection);
+    const VekBody_var whole = bolt.Body;
+    EXPECT_EQ(ProcessParts(view, instances), S_OK);
+    const VekDrwSolStruct& left = *Of(instances, "Bolt.1").GetSolids()[0];
+    EXPECT_EQ(left.Body == whole, isBridge);
+    EXPECT_EQ(left.ToolTransformation.has_value(), !isBridge);
+    EXPECT_FALSE(Of(instances, "Base plate.1").GetFunctionnalFaces(1).empty());
+  }
 }
 
 // Of a section cut only the faces are left: those of the first bolt, and of the plate around it.
