@@ -20,7 +20,7 @@ static bool HasFace(VekBaseUnknown* mark) {
   return cells.Size() > 0;
 }
 
-static bool IsChangedByUser(VekBaseUnknown* mark) {
+bool IsChangedByUser(VekBaseUnknown* mark) {
   const VekFields fields(mark);
   if (fields.IsSet(vek::dress_up::kOverruns) || fields.IsSet(vek::dress_up::kDirection)) return true;
   const VekIVisProperties_var looks = mark;
@@ -64,7 +64,7 @@ void DismissMark(const VekIView_var& view, const VekIDrwDressUp_var& mark) {
   const VekISpecObject_var element = mark, feature = FindViewFeature(view);
   const VekISpecObject_var father = element ? element->GetFather() : VekISpecObject_var();
   if (!father) return;
-  if (feature && IsChangedByUser(mark) && HasFace(mark))
+  if (feature && IsChangedByUser(mark) && (HasFace(mark) || VekDrwAxlCtrlThdServices::WaitsForItsFile(mark)))
     PutOutOfSight(element, feature);
   else
     father->Remove(element, 0);

@@ -8,6 +8,9 @@
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/views.h"
 
+// How it looks, how far it reaches or where it points.
+bool IsChangedByUser(VekBaseUnknown* mark);
+
 // Takes a mark of the view's own out of it. It waits when the user changed it and the model still has its
 // face, and is deleted otherwise.
 void DismissMark(const VekIView_var& view, const VekIDrwDressUp_var& mark);

@@ -31,12 +31,6 @@ std::vector<VekHandle<Interface>> ListElements(const VekIDrwDressUpContainer_var
   return {elements.begin(), elements.end()};
 }
 
-void RemoveElement(VekBaseUnknown* element) {
-  VekISpecObject_var feature = element;
-  if (VekISpecObject_var father = feature ? feature->GetFather() : VekISpecObject_var())
-    father->Remove(feature, 0);
-}
-
 // False when it stands for nothing any more.
 bool Rebuild(VekIDrwDressUp* element) {
   ZulTkCompatCtx context;
@@ -66,9 +60,9 @@ bool MayBeRemoved(VekIDrwDressUp* element) {
 }
 
 template <class Interface>
-HRESULT RemoveGenerated(const std::vector<VekHandle<Interface>>& elements) {
+HRESULT RemoveGenerated(const VekIView_var& view, const std::vector<VekHandle<Interface>>& elements) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element)
-    if (MayBeRemoved(*element)) RemoveElement(*element);
+    if (MayBeRemoved(*element)) DismissMark(view, *element);
   return elements.empty() ? S_FALSE : S_OK;
 }
 
@@ -113,10 +107,10 @@ VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view, const
 HRESULT VekDrwPartPostprocessor::DeleteGeneratedDressUps(int kind, bool keepThreads) {
   if (!container_) return S_FALSE;
   HRESULT rc = S_OK;
-  if (!keepThreads) rc |= RemoveGenerated(ListElements<VekIDrwThread>(container_));
+  if (!keepThreads) rc |= RemoveGenerated(view_, ListElements<VekIDrwThread>(container_));
   if (kind < 0 || kind == 1)
-    rc |= RemoveGenerated(WithoutThreads(ListElements<VekIDrwCenterLine>(container_)));
-  if (kind < 0 || kind == 2) rc |= RemoveGenerated(ListElements<VekIDrwAxisLine>(container_));
+    rc |= RemoveGenerated(view_, WithoutThreads(ListElements<VekIDrwCenterLine>(container_)));
+  if (kind < 0 || kind == 2) rc |= RemoveGenerated(view_, ListElements<VekIDrwAxisLine>(container_));
   return rc;
 }
 
@@ -548,6 +542,11 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
     return S_OK;
   }
   if (!isUserMade) {
+    if (matches.size() > 1) {
+      const auto changed = std::ranges::find_if(
+          matches, [&](std::size_t match) { return IsChangedByUser(axisLines_[match].element); });
+      if (changed != matches.end()) std::swap(*changed, matches.front());
+    }
     AxisLine& first = axisLines_[matches.front()];
     UniteSegments(first.line, axis.line, tolerance_, gap_, request_.version);
     for (std::size_t match : matches)
@@ -558,7 +557,7 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
   }
   for (auto match = matches.rbegin(); match != matches.rend(); ++match) {
     if (axisLines_[*match].isUserMade) continue;
-    RemoveElement(axisLines_[*match].element);
+    DismissMark(view_, axisLines_[*match].element);
     axisLines_[*match] = {};
   }
   return S_FALSE;
@@ -640,8 +639,9 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
     thread = nullptr;
 
   Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
-  // A screw does not keep the mark of its hole, which may be covered by now.
-  if (existing && (existing->isSeen || !thread || circle.radius > existing->radius - tolerance_)) {
+  // Beside a thread a new view would have no mark here, either: its hole may be covered by now, or was not
+  // threaded before.
+  if (existing && (existing->isSeen || !thread || !MayBeRemoved(existing->element))) {
     existing->isSeen = true;
     if (existing->isPublished || circle.radius <= existing->radius + tolerance_) return S_FALSE;
     Trace::DRWRSLT.TraPutLN(
@@ -679,7 +679,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const Sho
       VekDrwAxlCtrlThdServices::IsGenerated(existing->element) &&
       (request_.version >= kThreadsReplaceAllCenterLines ||
        std::find(created_.begin(), created_.end(), existing->element) != created_.end())) {
-    RemoveElement(existing->element);
+    DismissMark(view_, existing->element);
     std::erase(created_, existing->element);
     existing->element = nullptr;
     existing->radius = -1;

@@ -290,6 +290,38 @@ TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
   }
 }
 
+// The axes of a hole and of the bolt in it are one line, until the bolt is turned.
+TEST(DressUpOfParts, TheChangedOneOfSeveralAxesGivesItsLooksToTheirLine) {
+  const Assembly assembly;
+  VekProductServices::Remove(assembly.bracket);
+  VekMathTransformation inHole;
+  VekIMovable_var(assembly.firstBolt)->GetPosition(inHole);
+  const ShownPart shown(assembly, FromTheFront());
+  const auto turn = [&](double angle) {
+    VekProductServices::SetPosition(assembly.firstBolt,
+                                    inHole * VekMathTransformation(angle, {}, VekMathVector(1, 0, 0)));
+    shown.Update();
+  };
+  turn(1);
+  for (const VekIDrwAxisLine_var axis : shown.List<VekIDrwAxisLine>())
+    if (VekFields(axis).GetDoubles(vek::dress_up::kGeometry)[1] == 30) axis->SetOverruns({7}, {7});
+  const auto countChanged = [&] {
+    int count = 0;
+    for (const VekISpecObject_var& axis : shown.List<VekIDrwAxisLine>())
+      count += VekFields(axis).IsSet(vek::dress_up::kOverruns);
+    return count;
+  };
+  const int changed = countChanged();
+  ASSERT_GT(changed, 0);
+  for (int i = 0; i < 2; ++i) {
+    turn(0);
+    EXPECT_EQ(countChanged(), 1);
+    EXPECT_EQ(shown.Dump(), ShownPart(assembly, FromTheFront()).Dump());
+    turn(1);
+    EXPECT_EQ(countChanged(), changed);
+  }
+}
+
 TEST(DressUpOfParts, ElementsAndTheirColoursWaitForAMissingFile) {
   const SavedFiles path("missing part");
   auto listRed = [](const VekIView_var& view, bool paint) {
@@ -357,9 +389,7 @@ TEST(DressUpOfParts, EachKindCanBeSwitchedOff) {
       {FromAbove(), VekIDrwCenterLine::ClassName(), "thread 72,30 5\n", kBracketFromAbove},
       {FromAbove(), VekIDrwThread::ClassName(),
        "center 10,10 3.3\ncenter 10,50 3.3\ncenter 72,30 12\ncenter 90,10 3.3\ncenter 90,50 3.3\n",
-       // The boss keeps the center line that it got meanwhile.
-       "center 10,10 3.3\ncenter 10,50 3.3\ncenter 72,30 12\ncenter 90,10 3.3\ncenter 90,50 3.3\nthread "
-       "72,30 5\n"},
+       kBracketFromAbove},
       {FromTheFront(), VekIDrwAxisLine::ClassName(), "", "axis 72,12 72,25\n"},
   };
   for (const auto& c : cases) {
