@@ -198,8 +198,9 @@ void BodyCutter::Announce(const Record& record, const VekGeoFactory_var& factory
   const CuttingShape::Meeting meeting = shape.Meet(box, toView);
   if (meeting.place != CuttingShape::Meeting::kReached) return;
   const bool keepsInside = stays == ViewRegion::kInside;
-  const auto [announced, isNew] =
-      announced_.try_emplace(Key(record->Body.Get(), &shape, keepsInside, meeting.faces));
+  const Key key(record->Body.Get(), &shape, keepsInside, meeting.faces);
+  if (known_.contains(key)) return;
+  const auto [announced, isNew] = announced_.try_emplace(key);
   if (!isNew) return;
   announced->second = Begin(record, shape.Make(factory, box, toView), keepsInside);
   if (announced->second.relimitation) waiting_.push_back(announced->second.relimitation.get());

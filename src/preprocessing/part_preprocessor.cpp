@@ -1,5 +1,7 @@
 #include "preprocessing/part_preprocessor.h"
 
+#include <map>
+
 #include "platform/sketch/sketches.h"
 #include "preprocessing/fillet_operator.h"
 #include "preprocessing/profile_tools.h"
@@ -95,35 +97,50 @@ bool VekDrwPartPreprocessor::StaysOut(const VekDocumentInstance& instance) const
                      [](const auto& solid) { return solid && solid->Inhibits(VekDftGenUnfoldedSection); });
 }
 
-// By the first operator: the next ones cut what it leaves.
-void VekDrwPartPreprocessor::CutSideBySide(CuttingRule& first, const DocumentInstances& instances,
-                                           const VekGeoFactory_var& ofDrawing, BodyCutter& cutter) const {
+// Documents number what enters them, and so take their instances one after another: where several operators
+// cut, no round has two of one document.
+std::vector<VekDrwPartPreprocessor::Round> VekDrwPartPreprocessor::FormRounds(
+    const DocumentInstances& instances, std::size_t operators) const {
+  const VekGeoFactory_var ofDrawing = GetDrawingFactory(view_);
+  std::vector<Round> rounds;
+  std::map<const void*, std::size_t> next;  // of each factory
   for (const auto& instance : instances) {
     if (!instance || StaysOut(*instance)) continue;
     const VekGeoFactory_var factory = FindFactory(*instance, ofDrawing);
+    const std::size_t round = operators > 1 ? next[factory.Get()]++ : 0;
+    if (round == rounds.size()) rounds.emplace_back();
+    rounds[round].emplace_back(instance.get(), factory);
+  }
+  return rounds;
+}
+
+void VekDrwPartPreprocessor::Announce(CuttingRule& rule, const Round& round, BodyCutter& cutter) {
+  for (const auto& [instance, factory] : round)
     for (const auto& solid : instance->GetSolids()) {
       if (!solid) continue;
-      for (const CuttingRule::Cut& cut : first.GetCuts(*instance, *solid))
+      for (const CuttingRule::Cut& cut : rule.GetCuts(*instance, *solid))
         if (cut.shape && !cut.within)
           cutter.Announce(solid, factory, instance->GetPlacementOf(*solid), *cut.shape, cut.stays);
     }
-  }
-  cutter.WorkOutAnnounced();
 }
 
 HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances) {
   Rules rules = ListRules(instances);
   // They stand in the folded model, and so come first.
   if (!threads_.simplifiedBodies.empty()) rules.insert(rules.begin(), FindScrewsIn(rules));
-  const VekGeoFactory_var ofDrawing = GetDrawingFactory(view_);
+  const std::vector<Round> rounds = FormRounds(instances, rules.size());
   BodyCutter cutter;
-  if (!rules.empty()) CutSideBySide(*rules.front(), instances, ofDrawing, cutter);
   FilletLines fillets(view_, request_);
-  for (const auto& instance : instances) {
-    if (!instance || StaysOut(*instance)) continue;
-    const VekGeoFactory_var factory = FindFactory(*instance, ofDrawing);
-    for (const auto& rule : rules) ApplyRule(*rule, *instance, factory, cutter, report_);
-    fillets.AddTo(*instance);
+  // The first operator finds all bodies as they are.
+  for (const Round& round : rounds)
+    if (!rules.empty()) Announce(*rules.front(), round, cutter);
+  for (const Round& round : rounds) {
+    for (const auto& rule : rules) {
+      if (rule != rules.front()) Announce(*rule, round, cutter);
+      cutter.WorkOutAnnounced();
+      for (const auto& [instance, factory] : round) ApplyRule(*rule, *instance, factory, cutter, report_);
+    }
+    for (const auto& [instance, factory] : round) fillets.AddTo(*instance);
   }
   return report_.LeftOutMeshes() ? S_FALSE : S_OK;
 }

@@ -22,8 +22,11 @@ class VekDrwPartPreprocessor {
   Rules ListRules(const DocumentInstances& instances) const;
   std::unique_ptr<CuttingRule> FindScrewsIn(const Rules& cuts) const;
   bool StaysOut(const VekDocumentInstance& instance) const;
-  void CutSideBySide(CuttingRule& first, const DocumentInstances& instances,
-                     const VekGeoFactory_var& ofDrawing, BodyCutter& cutter) const;
+  // Instances whose bodies are cut side by side, and the factories that they are cut in. All go through one
+  // operator before any goes through the next, which cuts what is left.
+  using Round = std::vector<std::pair<VekDocumentInstance*, VekGeoFactory_var>>;
+  std::vector<Round> FormRounds(const DocumentInstances& instances, std::size_t operators) const;
+  static void Announce(CuttingRule& rule, const Round& round, BodyCutter& cutter);
   void Fail(const char* reason) const;
 
   VekIView_var view_;

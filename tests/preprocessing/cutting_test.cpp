@@ -122,6 +122,9 @@ TEST_F(CutBolts, ShareTheirCutWhenItIsTheSame) {
     EXPECT_NE(first->Body, first->RetrievedBody);
     EXPECT_EQ(next->Tools, first->Tools) << "their cut faces are known by the tool";
     EXPECT_EQ(behind->Body, behind->RetrievedBody) << "nothing cuts it";
+    const int made = CountGeometry();
+    cutter.Announce(Solid(), factory, {}, block, ViewRegion::kOutside);
+    EXPECT_EQ(CountGeometry(), made) << "a cut that is known needs no tool";
   }
   EXPECT_EQ(CountGeometry(), before) << "the part is as it was";
 }
