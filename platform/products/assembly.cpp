@@ -128,9 +128,9 @@ HRESULT VekProductServices::SetAttribute(VekIPrdObject* object, const VekUnicode
   if (!component) return E_INVALIDARG;
   component->SetAttribute(name, value);
   // Drawings look at the stamps of what a product holds, not at its own.
-  constexpr char kForDrawings[] = "E_Drw";
+  constexpr char kForDrawings[] = "E_Drw", kSupplier[] = "V_SupplierName";  // some of them are never cut
   auto* reference = As<VekPrdReference>(object);
-  if (!reference || !name.ToStdString().starts_with(kForDrawings)) return S_OK;
+  if (!reference || !(name.ToStdString().starts_with(kForDrawings) || name == kSupplier)) return S_OK;
   auto renewStamp = [](VekPrdComponent* held) {
     if (held) held->Change([] {}, [] {});
   };

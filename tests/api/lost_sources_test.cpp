@@ -65,6 +65,10 @@ TEST(LostSources, LeavingAPartUncutIsAChange) {
   EXPECT_EQ(shown.Status(), VekDftUpToDate);
   VekProductServices::SetAttribute(bolt, "E_DrwUncutInSections", CORBAAny(true));
   EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+  shown.Update();
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  VekProductServices::SetAttribute(bolt, "V_SupplierName", CORBAAny(VekUnicodeString("DRW_Uncut")));
+  EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
 }
 
 // Also when the part itself can be opened: without the products nobody knows where it stands.
