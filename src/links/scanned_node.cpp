@@ -359,8 +359,8 @@ HRESULT VekDftGenUpdateBufferNodeImpl::GetVisuRepForFiltering(VekRep** represent
     }
   }
   if (!visualisation_) {
-    // Products have no picture of their own.
-    if (link_ && link_->GetRepInstance())
+    // Products have no picture of their own, and a part may have hidden all that it holds.
+    if (link_ && link_->GetRepInstance() && !FindVisualisation(link_->GetLinkedObject(1)))
       VekSysLogAbend(
           "VekDftGenUpdateBufferNodeImpl ERROR : Impossible to retrieve the standard visu content of a "
           "representation "
