@@ -241,7 +241,9 @@ bool VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(VekIDftLinkableObject*
   if (!product || FAILED(product->GetFatherProduct(VekIPrdObject::ClassId(), context.ReceiveAny())) ||
       !context)
     return false;
-  VekIPLMProducts_var children = context;
+  VekIPLMProducts_var children;
+  VekDftGenNavigationServices::QueryItfOnReference(context, VekIPLMProducts::ClassId(),
+                                                   children.ReceiveAny());
   if (!children) return false;
   VekListValVekBaseUnknown_var products, representations;
   children->ListChildren(VekIProduct::ClassId(), products);

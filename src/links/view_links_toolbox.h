@@ -45,7 +45,7 @@ class VekDftGenViewLinksToolBox {
   static bool HaveSameRootContext(VekIDftGenView* first, VekIDftGenView* second);
   // Whether both products stand just below the root.
   static bool HaveSameRootContext(VekIPrdObject* root, VekIPrdObject* first, VekIPrdObject* second);
-  // The view shows one product that is a part with a single representation.
+  // The link leads to the only representation of a part.
   static bool IsAMonoRepInstanceContext(VekIDftLinkableObject* link);
   // The view shows exactly one object, and that answers the interface; `object` may be null.
   static bool IsAViewOf(VekIDftGenView* view, const IID& iid, void** object = nullptr);

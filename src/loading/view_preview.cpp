@@ -9,6 +9,7 @@
 #include "platform/visualisation/objects.h"
 #include "requests/light_bag.h"
 #include "startup/drafting_settings.h"
+#include "startup/switches.h"
 #include "startup/traces.h"
 
 // ---- How exact it must be ----
@@ -58,7 +59,7 @@ HRESULT ViewPreview::Compute(VekIDftGenViewLinks* links, const VekDftGenContext&
     Vek3DBagRep* shown = nullptr;
     const HRESULT answer = retriever->RetrieveVisuAndBbox(&shown, box_);
     rep_.Reset(shown);
-    if (SUCCEEDED(answer) || isSimplified) return answer;
+    if (SUCCEEDED(answer) || isSimplified || Switch::DRW_ForceBrouillonBB) return answer;
   }
   return ShowBodies(links, *described);
 }

@@ -140,6 +140,11 @@ TEST_F(NavigationTest, WhatLinksShow) {
   VekIPLMNavOccurrence_var(At({assembly.bracket}))->ListRepOccurrences(representations);
   EXPECT_EQ(Toolbox::GetPointedDocInCaseOfProduct(To(representations[1]), 1),
             assembly.bracketPart.document.Get());
+  EXPECT_TRUE(Toolbox::IsAMonoRepInstanceContext(To(representations[1])));
+  EXPECT_FALSE(Toolbox::IsAMonoRepInstanceContext(To(At({assembly.bracket}))));
+  VekProductServices::AddRepresentation(ReferenceOf(assembly.bracket), assembly.basePart.document,
+                                        "Packaging");
+  EXPECT_FALSE(Toolbox::IsAMonoRepInstanceContext(To(representations[1]))) << "one of two";
 }
 
 TEST_F(NavigationTest, WhatTheUserReadsOfAView) {
