@@ -412,21 +412,28 @@ void Drawing::AddDimensions() {
   }
 }
 
-// Only an updated view knows where the model lies in it. One that failed shows a cross around its origin.
+// Only an updated view knows where the model lies in it. One that failed shows a cross in the middle of its
+// detail, or else around its origin: this stands in the middle of the place that was meant for the view.
 void Drawing::MoveToPosition(const DrawnView& view) const {
   const VekDftGenCoordConvertor convertor(view.view);
-  VekMathPoint2D middle;
+  VekMathPoint2D middle, position = view.position;
   double x = 0, y = 0, oldX = 0, oldY = 0;
-  if (!view.hasFailed) convertor.SpaceToView(model_.GetCenter(), middle);
+  if (!view.hasFailed) {
+    convertor.SpaceToView(model_.GetCenter(), middle);
+  } else {
+    if (VekIGenerSpec_var(view.view)->GetDetail()) middle = GetMiddle(view.shown);
+    position = GetMiddle(GetOutline(view, GetScale()));
+  }
   convertor.ViewToSheet(middle.GetX(), middle.GetY(), x, y);
   view.view->GetPosition(oldX, oldY);
-  view.view->SetPosition(oldX + view.position.GetX() - x, oldY + view.position.GetY() - y);
+  view.view->SetPosition(oldX + position.GetX() - x, oldY + position.GetY() - y);
 }
 
 // The box of an unfolded cut reaches higher than the model does.
 VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
   constexpr double kHalfCross = 18;
-  if (view.hasFailed) return view.position + VekMathVector2D(0, kHalfCross);
+  const VekMathBox2D outline = GetOutline(view, GetScale());
+  if (view.hasFailed) return GetMiddle(outline) + VekMathVector2D(0, kHalfCross);
   const VekDftGenCoordConvertor convertor(view.view);
   VekMathBox2D model;
   for (int corner = 0; corner < 8; ++corner) {
@@ -436,7 +443,6 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
     convertor.ViewToSheet(point.GetX(), point.GetY(), x, y);
     model.AddPoint({x, y});
   }
-  const VekMathBox2D outline = GetOutline(view, GetScale());
   VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
                      std::min(outline.GetYMax(), model.GetYMax()));
   if (const VekMathBox2D sizes = GetPlaceOfDimensions(view); !sizes.IsEmpty())

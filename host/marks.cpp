@@ -16,10 +16,6 @@
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/curves.h"
 
-static VekMathPoint2D GetMiddle(const VekMathBox2D& box) {
-  return box.GetLow() + (box.GetHigh() - box.GetLow()) / 2;
-}
-
 // ---- Cutting lines ----
 
 // How far from the outline an arrow stands whose line runs out that way: letters stand to its right, or

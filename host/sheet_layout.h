@@ -43,6 +43,10 @@ struct SheetView {
 // scale of the sheet, the largest standard one that leaves room for all. Refuses when there are too many.
 double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, double sheetHeight);
 
+inline VekMathPoint2D GetMiddle(const VekMathBox2D& box) {
+  return box.GetLow() + (box.GetHigh() - box.GetLow()) / 2;
+}
+
 // What a view covers of a sheet of this scale.
 VekMathBox2D GetOutline(const SheetView& view, double sheetScale);
 

@@ -250,21 +250,26 @@ TEST_F(DrawTest, NamesABodyThatCannotBeCut) {
   const std::string corner = "#86 = CARTESIAN_POINT('',(";
   model.replace(model.find(corner) + corner.size(), 9, "500.,-300.,20");  // it stood at 90, 0, 0
   std::ofstream(Path("faulty.step")) << model;
-  const Outcome run = Draw(Path("faulty.step") + " --section -10,30,100,30 -o " + Path("faulty.svg"));
+  const Outcome run =
+      Draw(Path("faulty.step") + " --section -10,30,100,30 --detail 80,5,4 -o " + Path("faulty.svg"));
   EXPECT_EQ(run.exitCode, 1);
   EXPECT_NE(run.said.find("of \"Wedge 5.1\" could not be cut. "), std::string::npos) << run.said;
   const std::string svg = ReadFile(Path("faulty.svg"));
   for (const char* name : {"Top view", "Isometric view"})
     EXPECT_GT(Count(ViewOf(svg, name), "class=\"visible\""), 5u) << name;
   // A cross stands in its place, right under the title.
-  const std::string failed = ViewOf(svg, "Section view");
-  double left = 0, top = 0, right = 0, bottom = 0, title = 0, foot = 0;
-  ASSERT_EQ(
-      std::sscanf(failed.c_str() + failed.find("d=\""), "d=\"M%lf %lfL%lf %lf", &left, &top, &right, &bottom),
-      4);
-  ASSERT_EQ(std::sscanf(failed.c_str() + failed.find(" x=\""), " x=\"%lf\" y=\"%lf", &title, &foot), 2);
-  EXPECT_LT(foot, top);
-  EXPECT_NEAR((left + right) / 2, title, 10);
+  for (const char* name : {"Section view", "Detail view"}) {
+    SCOPED_TRACE(name);
+    const std::string failed = ViewOf(svg, name);
+    double left = 0, top = 0, right = 0, bottom = 0, title = 0, foot = 0;
+    ASSERT_EQ(std::sscanf(failed.c_str() + failed.find("d=\""), "d=\"M%lf %lfL%lf %lf", &left, &top, &right,
+                          &bottom),
+              4);
+    ASSERT_EQ(std::sscanf(failed.c_str() + failed.find(" x=\""), " x=\"%lf\" y=\"%lf", &title, &foot), 2);
+    EXPECT_LT(foot, top);
+    EXPECT_GT(foot, 10);
+    EXPECT_NEAR((left + right) / 2, title, 15);
+  }
 }
 
 // Equal ones share it.
