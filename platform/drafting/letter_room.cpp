@@ -359,21 +359,29 @@ bool VekDrawnLines::IsTakenFor(const LineOfMark& own, VekMathBox2D letter, doubl
   });
 }
 
+std::vector<VekMathVector2D> VekDrawnLines::ListWaysOut(double distance, int lengths) {
+  constexpr int kDirections = 16;
+  std::vector<VekMathVector2D> ways;
+  for (int ring = 1; ring <= lengths; ++ring)
+    for (int i = 0; i < kDirections; ++i) {
+      const double angle = 2 * VekPI * i / kDirections, way = distance * ring / lengths;
+      ways.emplace_back(way * std::cos(angle), way * std::sin(angle));
+    }
+  return ways;
+}
+
 std::optional<VekMathVector2D> VekDrawnLines::FindWayOut(const LineOfMark& own, const VekMathBox2D& letter,
                                                          double room, double distance) const {
-  constexpr int kRings = 40, kDirections = 16;
+  constexpr int kLengths = 40;
   std::optional<VekMathVector2D> nearest;
-  for (int ring = 1; ring <= kRings; ++ring)
-    for (int i = 0; i < kDirections; ++i) {
-      const double angle = 2 * VekPI * i / kDirections, way = distance * ring / kRings;
-      const VekMathVector2D move(way * std::cos(angle), way * std::sin(angle));
-      const VekMathBox2D moved(letter.GetLow() + move, letter.GetHigh() + move);
-      VekMathBox2D withRoom = moved;
-      withRoom.Inflate(room);
-      if (!IsFree(withRoom)) continue;
-      if (IsTakenFor(own, moved, room)) return move;
-      if (!nearest) nearest = move;
-    }
+  for (const VekMathVector2D& way : ListWaysOut(distance, kLengths)) {
+    const VekMathBox2D moved(letter.GetLow() + way, letter.GetHigh() + way);
+    VekMathBox2D withRoom = moved;
+    withRoom.Inflate(room);
+    if (!IsFree(withRoom)) continue;
+    if (IsTakenFor(own, moved, room)) return way;
+    if (!nearest) nearest = way;
+  }
   return nearest;
 }
 

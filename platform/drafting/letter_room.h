@@ -64,6 +64,8 @@ class VekDrawnLines {
   // its mark, if there is such a place; none when it is not free anywhere within the distance.
   std::optional<VekMathVector2D> FindWayOut(const LineOfMark& own, const VekMathBox2D& letter, double room,
                                             double distance) const;
+  // Moves to try in all directions, the shortest ones first: of so many lengths up to this distance.
+  static std::vector<VekMathVector2D> ListWaysOut(double distance, int lengths);
   // Something else stands there now.
   void AddText(const VekMathBox2D& box) { Add({box.GetLow(), box.GetHigh(), kText}); }
   void AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) { Add({from, to, kLine}); }

@@ -217,6 +217,13 @@ VekMathBox2D VekDrwCallout::GetBox(const VekIDrwText_var& letter, const VekMathV
   return box;
 }
 
+void VekDrwCallout::Move(const VekIDrwText_var& letter, const VekMathVector2D& way) {
+  if (way.Norm() == 0) return;
+  double x = 0, y = 0;
+  letter->GetPosition(x, y);
+  letter->SetPosition(x + way.GetX(), y + way.GetY());
+}
+
 bool VekDrwCallout::StandsFree(VekMathBox2D letter, double scale, const VekDrawnLines& drawn) {
   constexpr double kLeastRoom = 0.5;
   letter.Inflate(kLeastRoom / scale);
@@ -233,11 +240,7 @@ VekMathVector2D VekDrwCallout::MakeRoom(const VekIDrwText_var& letter, const Vek
   VekMathVector2D move;
   if (!StandsFree(box, scale, drawn) || !drawn.IsTakenFor(own, box, 0))
     move = drawn.FindWayOut(own, box, kRoom / scale, kFarthest / scale).value_or(move);
-  if (move.Norm() > 0) {
-    double x = 0, y = 0;
-    letter->GetPosition(x, y);
-    letter->SetPosition(x + move.GetX(), y + move.GetY());
-  }
+  Move(letter, move);
   drawn.AddText(GetBox(letter, shift));
   return move;
 }

@@ -69,6 +69,7 @@ class VekDrwCallout : public VekSpecObjectExt, public virtual VekDrwLineCallout 
   VekMathVector2D MakeRoom(const VekIDrwText_var& letter, const VekMathPoint2D& from,
                            const VekMathPoint2D& to, const VekMathVector2D& shift, VekDrawnLines& drawn);
   static VekMathBox2D GetBox(const VekIDrwText_var& letter, const VekMathVector2D& shift = {});
+  static void Move(const VekIDrwText_var& letter, const VekMathVector2D& way);  // no event without one
   static bool StandsFree(VekMathBox2D letter, double scale, const VekDrawnLines& drawn);
   // On paper, between a letter that has to move and whatever else is drawn. Other marks and texts are farther
   // off than its own mark, by as much.

@@ -3,6 +3,7 @@
 #include "interfaces/callout_profile.h"
 #include "interfaces/closed_descendants.h"
 #include "operators/callout.h"
+#include "operators/letter_pair.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
@@ -196,14 +197,26 @@ void ProfileCallout::FollowScale(double former) {
 void ProfileCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
   const std::pair<VekIDrwMarkupArrow_var, VekIDrwText_var> both[] = {{GetStartArrow(), GetText1()},
                                                                      {GetEndArrow(), GetText2()}};
+  const double scale = GetScaleOfSizes();
+  std::vector<std::pair<VekIDrwText_var, VekMathVector2D>> letters;  // moved so far by the breaks of the view
+  std::vector<LetterAtArrow> placed;
   for (const auto& [arrow, letter] : both) {
     if (!arrow || !letter) continue;
     const ArrowPlace place = GetPlace(arrow);
-    const VekMathPoint2D& end = place.onProfile;
-    const double reach = (GetArrowsAttachement() ? -1 : 1) * arrow->GetLength() / GetScaleOfSizes();
+    const double reach = (GetArrowsAttachement() ? -1 : 1) * arrow->GetLength() / scale;
     VekMathPoint2D shown;
-    const bool isInBreak = GetPointInBrokenView(GetFather(), end, shown) != S_OK;
-    if (!isInBreak) MakeRoom(letter, end, end + GetDirection(place.angle) * reach, shown - end, drawn);
+    if (GetPointInBrokenView(GetFather(), place.onProfile, shown) != S_OK) continue;  // it is left out
+    letters.emplace_back(letter, shown - place.onProfile);
+    placed.push_back({{GetImpl(0), shown, shown + GetDirection(place.angle) * reach},
+                      GetBox(letter, letters.back().second)});
+  }
+  if (letters.size() == 2) {
+    const auto moves = MakeRoomForPair({placed[0], placed[1]}, 1 / scale, drawn);
+    for (int i : {0, 1}) Move(letters[i].first, moves[i]);
+  }
+  for (std::size_t i = 0; i < letters.size(); ++i) {
+    const auto& [letter, shift] = letters[i];
+    MakeRoom(letter, placed[i].arrow.from - shift, placed[i].arrow.to - shift, shift, drawn);
   }
 }
 
