@@ -116,13 +116,15 @@ std::vector<DimensionFigure::Line> DimensionFigure::ListArcPieces() const {
 }
 
 // Above the line, to be read from below or from the right.
-void DimensionFigure::PutText(const VekMathPoint2D& middle, const VekMathVector2D& direction) {
-  constexpr double kNearlyUpright = 1e-6;
+void DimensionFigure::PutText(const VekMathPoint2D& middle, const VekMathVector2D& direction,
+                              bool isOverHead) {
+  constexpr double kNearlyUpright = 1e-6, kGapOverHead = 1.5;
   const double onSheet =
       std::remainder(std::atan2(direction.GetY(), direction.GetX()) + turn_ - kNearlyUpright, VekPI) +
       kNearlyUpright;
   textAngle = onSheet - turn_;
-  textMiddle = middle + VekMathVector2D(-std::sin(textAngle), std::cos(textAngle)) * (kGap * paper_);
+  textMiddle = middle + VekMathVector2D(-std::sin(textAngle), std::cos(textAngle)) *
+                            ((isOverHead ? kGapOverHead : kGap) * paper_);
 }
 
 // ---- Lines ----
@@ -163,7 +165,12 @@ void DimensionFigure::DrawLine(const DimensionPlace& place, bool isRadius) {
                    start + along * std::max(length + aside, high > length ? high + head / 2 : 0.0)});
   if (!isRadius) heads.push_back({start, along * (headsFit ? -1 : 1)});
   heads.push_back({end, along * (headsFit ? 1 : -1)});
-  PutText(start + along * middle, along);
+  const bool isOverHead = std::any_of(heads.begin(), heads.end(), [&](const Head& one) {
+    const auto [from, to] =
+        std::minmax({(one.tip - start) * along, (one.tip - one.direction * head - start) * along});
+    return from < high && to > low;
+  });
+  PutText(start + along * middle, along, isOverHead);
 }
 
 // The text stands level at the far end.
@@ -207,7 +214,8 @@ void DimensionFigure::DrawAngle(const DimensionPlace& place) {
   heads = {{at(start), VekMathVector2D(std::sin(start), -std::cos(start)) * outwards},
            {at(end), VekMathVector2D(-std::sin(end), std::cos(end)) * outwards}};
   const double middle = textFits ? start + sweep / 2 : end + 1.5 * head + width / 2;
-  PutText(at(middle), {-std::sin(middle), std::cos(middle)});
+  const bool isOverHead = textFits && headsFit && width + 2 * head > sweep;
+  PutText(at(middle), {-std::sin(middle), std::cos(middle)}, isOverHead);
   // Inside of the arc, its ends come nearer to the text.
   const VekMathVector2D up(-std::sin(textAngle), std::cos(textAngle));
   if ((center - textMiddle) * up > 0) textMiddle += up * (textWidth * width / 8);

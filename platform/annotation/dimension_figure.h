@@ -100,7 +100,7 @@ struct DimensionFigure {
   void DrawLine(const DimensionPlace& place, bool isRadius);
   void DrawLeader(const DimensionPlace& place);
   void DrawAngle(const DimensionPlace& place);
-  void PutText(const VekMathPoint2D& middle, const VekMathVector2D& direction);
+  void PutText(const VekMathPoint2D& middle, const VekMathVector2D& direction, bool isOverHead = false);
 
   const double paper_, turn_;
 };
