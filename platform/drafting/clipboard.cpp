@@ -1,6 +1,7 @@
 // What becomes of elements when a drawing is opened or receives copies.
-#include <algorithm>
+#include <map>
 #include <set>
+#include <string>
 
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/drawing_model.h"
@@ -115,23 +116,35 @@ static void KeepLetter(const VekISpecObject_var& view) {
   VekKeepViewLetter(drawing, LetterOf(view));
 }
 
-// Where the source or another copy is still marked, one mark stands for all.
-static void PutMarks(const VekISpecObject_var& view) {
-  const VekFields fields(view);
-  const VekUnicodeString letter = LetterOf(view);
-  const auto isOfSameLetter = [&](const VekISpecObject_var& mark) {
-    const VekISpecObject_var marked = VekFields(mark).GetFeature("FeatureDef");
-    return marked && LetterOf(marked->GetFather()) == letter;
-  };
-  for (const VekISpecObject_var& mark : fields.GetFeatures(kMarks)) {
-    const VekIView_var place =
-        VekFields(VekFields(mark).GetFeature("FeatureDef")).GetFeature("CalloutViewDef");
-    const VekListValVekISpecObject_var others = place ? place->GetCallouts() : VekListValVekISpecObject_var();
-    if (place && std::none_of(others.begin(), others.end(), isOfSameLetter))
-      VekIDftGenCalloutOwner_var(place)->AddCallout(mark);
+// Puts the marks of pasted views back. Where the source or another copy is still marked, one mark stands for
+// all.
+class ReturningMarks {
+ public:
+  void PutBack(const VekISpecObject_var& view) {
+    const VekFields fields(view);
+    const std::string letter = LetterOf(view).ToStdString();
+    for (const VekISpecObject_var& mark : fields.GetFeatures(kMarks)) {
+      const VekIView_var place =
+          VekFields(VekFields(mark).GetFeature("FeatureDef")).GetFeature("CalloutViewDef");
+      if (place && GetLetters(place).insert(letter).second)
+        VekIDftGenCalloutOwner_var(place)->AddCallout(mark);
+    }
+    fields.Remove(kMarks);
   }
-  fields.Remove(kMarks);
-}
+
+ private:
+  // Of the marks in this view, which may be thousands.
+  std::set<std::string>& GetLetters(const VekIView_var& place) {
+    const auto [known, isNew] = letters_.try_emplace(place->GetImpl(0));
+    if (isNew)
+      for (const VekISpecObject_var& mark : place->GetCallouts())
+        if (const VekISpecObject_var marked = VekFields(mark).GetFeature("FeatureDef"))
+          known->second.insert(LetterOf(marked->GetFather()).ToStdString());
+    return known->second;
+  }
+
+  std::map<const VekBaseUnknown*, std::set<std::string>> letters_;
+};
 
 // Once all have one.
 static void LinkMakeUp(const VekISpecObject_var& view) {
@@ -202,11 +215,12 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
     Objects paths;
     ObjectCCP_SPEC::Paste(extracted, targetPaths, format, paths);
     BringCurves(paths, GetImpl(0));
+    ReturningMarks marks;
     for (const VekBaseUnknown_var& path : paths)
       if (const VekIView_var view = LeafOf(path)) {
         LinkMakeUp(view);
         KeepLetter(view);
-        PutMarks(view);
+        marks.PutBack(view);
       }
     for (const VekBaseUnknown_var& path : paths) Arrive(LeafOf(path), target);
     bool hasGenerated = false;
