@@ -1,7 +1,11 @@
 #include "platform/part/named_shape.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
 #include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -11,7 +15,10 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <map>
 #include <set>
+
+#include "platform/geometry/kernel.h"
 
 namespace vek {
 namespace {
@@ -175,6 +182,18 @@ class NamedShape::Index {
     edges = kept;
   }
 
+  struct BoxedCell {
+    TopoDS_Shape cell;
+    Bnd_Box box;
+  };
+  const std::vector<BoxedCell>& ListWithBoxes(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) const {
+    std::vector<BoxedCell>& boxed = boxed_[type];
+    if (boxed.empty())
+      for (const TopoDS_Shape& cell : CellsOf(shape, type))
+        BRepBndLib::Add(cell, boxed.emplace_back(BoxedCell{cell, {}}).box, false);
+    return boxed;
+  }
+
  private:
   struct Meetings {
     Meetings(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) {
@@ -214,6 +233,7 @@ class NamedShape::Index {
   ShapeMap<std::string> textOfFace_;
   std::unordered_map<std::string, Shapes> facesByName_, facesByRole_;
   Meetings edges_, vertices_;
+  mutable std::map<TopAbs_ShapeEnum, std::vector<BoxedCell>> boxed_;
 };
 
 NamedShape NamedShape::Numbered(const TopoDS_Shape& shape, const std::string& prefix) {
@@ -273,6 +293,26 @@ std::vector<TopoDS_Shape> NamedShape::Find(const std::string& name) const {
   if (endsAt < text.size()) index.KeepBestEnds(cells, Split(text.substr(endsAt + 1), kFace));
   if (number >= 1 && number <= cells.size()) return {cells[number - 1]};
   return cells;
+}
+
+// To measure the way to a face takes far longer than to its box: only few are near enough to be asked.
+TopoDS_Shape NamedShape::FindNearest(TopAbs_ShapeEnum type, const gp_Pnt& point) const {
+  if (IsNull()) return {};
+  const TopoDS_Shape place = BRepBuilderAPI_MakeVertex(point);
+  std::vector<std::pair<double, const TopoDS_Shape*>> order;
+  for (const auto& [cell, box] : GetIndex().ListWithBoxes(shape_, type))
+    order.emplace_back(box.IsVoid() ? 0 : box.Distance(Bnd_Box(point, point)), &cell);
+  std::sort(order.begin(), order.end());
+  double least = INFINITY;
+  const TopoDS_Shape* nearest = nullptr;
+  for (const auto& [toBox, cell] : order) {
+    if (toBox > least) break;
+    const auto way = kernel::Run([&, cell = cell] { return BRepExtrema_DistShapeShape(place, *cell); });
+    if (!way.IsDone() || way.Value() > least || (way.Value() == least && cell > nearest)) continue;
+    least = way.Value();
+    nearest = cell;
+  }
+  return nearest ? *nearest : TopoDS_Shape();
 }
 
 std::vector<TopoDS_Shape> NamedShape::FindWithCopies(const std::string& nameOfFace) const {

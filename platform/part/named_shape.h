@@ -3,6 +3,7 @@
 #pragma once
 
 #include <TopoDS_Shape.hxx>
+#include <gp_Pnt.hxx>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -49,6 +50,8 @@ class NamedShape {
   std::string NameOf(const TopoDS_Shape& cell) const;
   // The cells that the name designates, in the order of the shape; none when they are gone.
   std::vector<TopoDS_Shape> Find(const std::string& name) const;
+  // The face or edge next to this point, the first of those that are equally near; null without any.
+  TopoDS_Shape FindNearest(TopAbs_ShapeEnum type, const gp_Pnt& point) const;
   // The faces of this name, and their copies in patterns.
   std::vector<TopoDS_Shape> FindWithCopies(const std::string& nameOfFace) const;
 

@@ -1,5 +1,3 @@
-#include <BRepBuilderAPI_MakeVertex.hxx>
-#include <BRepExtrema_DistShapeShape.hxx>
 #include <sstream>
 
 #include "platform/geometry/kernel.h"
@@ -172,14 +170,7 @@ namespace {
 VekIBRepAccess_var Pick(VekISpecObject* feature, TopAbs_ShapeEnum type, const VekMathPoint& point) {
   VekPrtBody* builder = VekPrtBody::Of(feature);
   if (!builder) return nullptr;
-  TopoDS_Shape place = BRepBuilderAPI_MakeVertex(vek::kernel::ToKernel(point)), nearest;
-  double least = RealLast();
-  for (const TopoDS_Shape& cell : vek::CellsOf(builder->GetShape().Shape(), type)) {
-    auto distance = vek::kernel::Run([&] { return BRepExtrema_DistShapeShape(place, cell); });
-    if (!distance.IsDone() || distance.Value() >= least) continue;
-    least = distance.Value();
-    nearest = cell;
-  }
+  const TopoDS_Shape nearest = builder->GetShape().FindNearest(type, vek::kernel::ToKernel(point));
   if (nearest.IsNull()) return nullptr;
   return new VekPrtCellName(feature, builder->GetShape().NameOf(nearest));
 }
