@@ -132,7 +132,8 @@ VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
   int count = links ? links->GetListSize() : 0;
   if (count == 0) {
     unsigned body = 0, cell = 0;
-    if (FAILED(IsFromArea()) && FAILED(GetProvTags(body, cell))) VekSysLogAbend();
+    if (FAILED(IsFromArea()) && FAILED(GetProvTags(body, cell)))
+      VekSysLogAbend("A generated line doesn't tell which face or edge it stands for.");
     return FindProductOfRaster() ? Links::kComplete : Links::kBroken;
   }
   Links found = Links::kComplete;
@@ -214,7 +215,7 @@ VekIDftLinkableObject_var VekGenItemMappingElt2::GetRepOccurrence() {
 VekIProduct_var VekGenItemMappingElt2::GetProduct() {
   EnsureProvenance();
   if (!product_ && repOccurrence_) product_ = repOccurrence_->GetProduct();
-  if (!product_) VekSysLogAbend();
+  if (!product_) VekSysLogAbend("A generated line belongs to no product.");
   return product_;
 }
 

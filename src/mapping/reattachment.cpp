@@ -163,7 +163,7 @@ int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element,
                                               const VekIHlrView_var& view, unsigned mode, bool isChosen) {
   VekIDftGen2DTo3DStabilizer_var record = element;
   if (!VekGenItemMappingElt_var(element) && !VekGenItemMappingElt2_var(element)) {
-    VekSysLogAbend();
+    VekSysLogAbend("Among the lines that the user changed is something else.");
     return 0;
   }
   const int answer = Revalidate(element, view, lost);
