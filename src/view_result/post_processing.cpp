@@ -146,6 +146,12 @@ static void PostProcessPicture(const ViewRun& run) {
   RemoveNonUpdatableElements(run.view, false);
 }
 
+void RemoveMarksOfOldResult(const ViewRun& run) {
+  const VekDrwPartPostprocessor removesThem(run.view, run.request);
+  EarlierLines::Of(run.view)->RemoveLeftOver();
+  RemoveNonUpdatableElements(run.view, false);
+}
+
 void PostProcess(ViewRun& run) {
   UpdateProbe probe("PostProcessing");
   if (run.isPicture) return PostProcessPicture(run);

@@ -4,6 +4,7 @@
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/runtime/errors.h"
 #include "platform/visualisation/objects.h"
 #include "startup/drafting_settings.h"
 #include "startup/traces.h"
@@ -44,7 +45,13 @@ VekBaseUnknown_var VekDrwViewResult::Build() {
     return GetImpl(0);
   }
   // The caller empties the old result first: what is there now is up to date.
-  if (VekFields(GetImpl(0)).GetFeatures("GeneratedGeometry").Size() < 2) ComputeView(run);
+  if (VekFields(GetImpl(0)).GetFeatures("GeneratedGeometry").Size() >= 2) return GetImpl(0);
+  try {
+    ComputeView(run);
+  } catch (const VekErrorPtr<VekError>&) {
+    RemoveMarksOfOldResult(run);
+    throw;
+  }
   return GetImpl(0);
 }
 

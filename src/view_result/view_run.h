@@ -63,5 +63,7 @@ void DrawSimplifiedPicture(ViewRun& run);
 void CutQuickDetail(const ViewRun& run, const VekIView_var& mother);
 // All that needs the drawn lines: axis and center lines, symbols, and a warning when there is nothing.
 void PostProcess(ViewRun& run);
+// After an error, which left the view without lines. What the user changed of its marks waits.
+void RemoveMarksOfOldResult(const ViewRun& run);
 // Shows how edges are split along a profile, when a switch asks for it: one side of the view turns blue.
 void SplitDemo(const ViewRun& run);

@@ -81,6 +81,11 @@ TEST(DressUpOfParts, MarksGoWithWhatTheyStandFor) {
          view.ClipByCircle(0, {30, 30}, 12, true);
        },
        [](Change& view) { view.RemoveClipping(true); }},
+      {"detail beside the model",
+       [](Change& view) {
+         view.ClipByCircle(0, {500, 500}, 12, true);
+       },
+       [](Change& view) { view.RemoveClipping(true); }},
       {"quick detail",
        [](Change& view) {
          view.ClipByCircle(1, {30, 30}, 12, true);
@@ -261,6 +266,11 @@ TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
                      change->ClipByCircle(0, {10, 10}, 8, true);
                    },
                    [&] { change->RemoveClipping(true); }, 1},
+                  {"clipped beside the part",
+                   [&] {
+                     change->ClipByCircle(0, {500, 500}, 8, true);
+                   },
+                   [&] { change->RemoveClipping(true); }, 0},
                   {"broken",
                    [&] {
                      change->AddBreak({5, 0}, {20, 0}, 0, true, true);
