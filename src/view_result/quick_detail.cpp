@@ -20,6 +20,8 @@ void VekDrwQuickDetailProcessor::Fail(const char* key) const {
 VekDrwQuickDetailProcessor::VekDrwQuickDetailProcessor(const VekIView_var& mother, const VekIView_var& target,
                                                        const ViewRequest& request)
     : mother_(mother) {
+  constexpr int kLineOfProfile = 3;  // where neither style nor settings say it; raster views have their own
+  if (request.mode != VekDrwApproximateMode) dressup_.detail.lineType = kLineOfProfile;
   motherFeature_ = FindViewFeature(mother);
   if (!motherFeature_ || !request.detail || FAILED(Init(target, request))) Fail("QuickDetailViewError");
   ReadDressup();

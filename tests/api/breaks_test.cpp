@@ -342,6 +342,8 @@ TEST_F(QuickDetailTest, ShowsTheLinesOfAnExactOne) {
   const auto exact = Edges(Detail(0));
   ASSERT_GT(exact.size(), 4u);
   EXPECT_EQ(Edges(Detail(1)), exact);
+  EXPECT_NE(Dump(Detail(1)).find("unmarked line 15,-5 65,-5 of ; width 1, type 3"), std::string::npos)
+      << "and its profile";
   VekFields(VekIView_var(front)).SetBoolean("Locked", true);
   EXPECT_EQ(Edges(Detail(1)), exact) << "of a locked view";
   VekFields(VekIView_var(front)).SetBoolean("Locked", false);
