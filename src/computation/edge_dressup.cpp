@@ -324,6 +324,7 @@ void EdgeDressup::DressBySection(const Record& record, const VekHLRFace& face, c
 bool EdgeDressup::IsSolidFace(const Record& record) const {
   VekEdge* edge = browser_.Get3DEdge();
   VekBody* body = record.solid->RetrievedBody;
+  if (!edge && record.solid->PolyJournal) record.solid->PolyJournal->DUMP("CoupeUneFace");
   if (!edge) return true;
   const VekListPtrVekGeometry ancestors = record.GetAncestors(edge);
   return std::any_of(ancestors.begin(), ancestors.end(), [&](VekGeometry* ancestor) {

@@ -2,6 +2,8 @@
 
 #include <cmath>
 #include <map>
+#include <optional>
+#include <utility>
 
 #include "links/generation_context.h"
 #include "platform/drafting/coordinate_services.h"
@@ -59,22 +61,28 @@ namespace {
 
 class Painter {
  public:
-  // Lives as long as the painter. A body that stands in many places is painted once.
-  Vek3DRep* Paint(const VekDrwSolStruct& solid) {
+  using Looks = VekVisPropertiesValues;
+
+  // `ofCuts`: of the faces that operators cut; none: they look like their body.
+  explicit Painter(std::optional<Looks> ofCuts) : ofCuts_(std::move(ofCuts)) {}
+  // Lives as long as the painter. A body that stands in many places is painted once. `ofPlace` goes over all
+  // of it, unless a cut is to stand out: then it is taken, and painted around that.
+  Vek3DRep* Paint(const VekDrwSolStruct& solid, Looks& ofPlace) {
     VekPolyBody* mesh = !solid.Body && solid.PolyBody ? solid.PolyBody->GetPolyBody() : nullptr;
     const void* body = mesh;
     if (!mesh) body = solid.Body.Get();
     if (!body) return nullptr;
-    const auto [known, isNew] = painted_.try_emplace(body);
+    const bool isCut = !mesh && solid.JournalList && solid.Body != solid.RetrievedBody;
+    const Looks around = isCut && ofCuts_ ? std::exchange(ofPlace, {}) : Looks();
+    const auto [known, isNew] = painted_.try_emplace({body, around.ToText()});
     if (isNew)
-      known->second.Reset(mesh ? VekPolyBodyRepExporter::Export(mesh, Vek4x4Matrix()) : PaintBody(solid));
+      known->second.Reset(mesh ? VekPolyBodyRepExporter::Export(mesh, Vek4x4Matrix())
+                               : PaintBody(solid, around));
     return dynamic_cast<Vek3DRep*>(known->second.Get());
   }
 
  private:
-  using Looks = VekVisPropertiesValues;
-
-  Vek3DRep* PaintBody(const VekDrwSolStruct& solid) {
+  Vek3DRep* PaintBody(const VekDrwSolStruct& solid, const Looks& around) {
     VekI3DGeoVisu_var visualisation = solid.Body;
     auto* shown = visualisation ? dynamic_cast<Vek3DRep*>(visualisation->GetRep()) : nullptr;
     if (!shown) return nullptr;
@@ -86,7 +94,10 @@ class Painter {
     return VekShowInColors(*shown, [&](unsigned tag, Looks& looks) {
       const auto face = faces.find(tag);
       VekCell* origin = face != faces.end() ? FindOrigin(solid, face->second) : nullptr;
-      looks = origin ? ReadLooks(origin, solid.RetrievedBody) : FindUsualLooks(solid.RetrievedBody);
+      if (origin)
+        looks = ReadLooks(origin, solid.RetrievedBody) + around;
+      else
+        looks = ofCuts_ ? *ofCuts_ : FindUsualLooks(solid.RetrievedBody);
       return true;
     });
   }
@@ -126,9 +137,21 @@ class Painter {
     return nullptr;
   }
 
-  std::map<const void*, OwnedRep> painted_;
+  const std::optional<Looks> ofCuts_;
+  std::map<std::pair<const void*, std::string>, OwnedRep> painted_;
   std::map<VekBody*, Looks> usualLooks_;
 };
+
+// Only shaded backgrounds have one: pictures alone show nothing cut.
+std::optional<VekVisPropertiesValues> FindLooksOfCuts(VekIGenerSpec& parameters) {
+  bool isInherited = false;
+  int red = 0, green = 0, blue = 0;
+  if (FAILED(parameters.GetBckColorPropertyForOp(&isInherited, &red, &green, &blue)) || isInherited)
+    return std::nullopt;
+  VekVisPropertiesValues looks;
+  looks.SetColor(red, green, blue);
+  return looks;
+}
 
 // What a place says is stronger than what its part does.
 VekVisPropertiesValues GetLooks(const VekDrwSolStruct& solid) {
@@ -152,7 +175,7 @@ void SetMaterial(VekDrwImageComputer& computer, const VekDocumentInstance& insta
 // ---- The picture ----
 
 VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
-  Painter painter;
+  Painter painter(FindLooksOfCuts(*run.parameters));
   const VekHandle<VekDrwImageComputer> computer = new VekDrwImageComputer;
   const int lineWidth = PictureDensity(run.view).GetLineWidth(density);
   if (FAILED(computer->Init(run.view, run.request, density, lineWidth))) return {};
@@ -161,9 +184,9 @@ VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
     for (const auto& solid : instance->GetSolids()) {
       if (!solid || !solid->State || solid->Flags & VekDrwSolStruct::kNotDrawn) continue;
       if (!run.isPicture && solid->Flags & VekDrwSolStruct::kUnshaded) continue;
-      Vek3DRep* rep = painter.Paint(*solid);
+      VekVisPropertiesValues looks = GetLooks(*solid);
+      Vek3DRep* rep = painter.Paint(*solid, looks);
       if (!rep) rep = dynamic_cast<Vek3DRep*>(solid->Rep.Get());
-      const VekVisPropertiesValues looks = GetLooks(*solid);
       SetMaterial(*computer, *instance, *solid);
       if (rep && computer->AddRep(rep, instance->GetPlacementOf(*solid), &looks) == S_OK) isEmpty = false;
     }

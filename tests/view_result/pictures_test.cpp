@@ -141,22 +141,35 @@ TEST_F(PicturesTest, FacesHaveTheirColors) {
   EXPECT_FALSE(isRed(onBase));
 }
 
+// Or another one, so that the cut stands out, whoever says what the rest looks like.
 TEST_F(PicturesTest, CutFacesHaveTheColorOfTheirBody) {
-  VekVisPropertiesValues red;
+  enum { kRed, kGreen, kBlue };
+  VekVisPropertiesValues red, green;
   red.SetColor(255, 0, 0);
+  green.SetColor(0, 255, 0, 1);
   const VekIVisProperties_var pad =
       VekPartServices::PickFace(assembly.basePart.body, {1, 1, 0})->GetFeature();
   ASSERT_EQ(pad->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces), S_OK);
-  VekIGenerSpec_var(front)->SetShadedBackgroundForExact(true);
+  const VekIGenerSpec_var parameters = front;
+  parameters->SetShadedBackgroundForExact(true);
   Get<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
       {{60, -5}, {80, -5}, {80, 40}, {60, 40}},
       {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)}, false);
-  Update();
-  for (const VekMathPoint2D& point : {VekMathPoint2D(10, 6), VekMathPoint2D(70, 6)}) {  // and where it is cut
-    const std::vector<unsigned char> pixel = PixelAt(front, point);
-    ASSERT_GE(pixel.size(), 3u);
-    EXPECT_GT(pixel[0], 2 * pixel[1]);
-  }
+  auto expectTones = [&](int whole, int cut) {
+    Update();
+    for (const auto& [point, tone] :
+         {std::pair(VekMathPoint2D(10, 6), whole), {VekMathPoint2D(70, 6), cut}}) {
+      const std::vector<unsigned char> pixel = PixelAt(front, point);
+      ASSERT_GE(pixel.size(), 3u);
+      EXPECT_GT(pixel[tone], 2 * pixel[(tone + 1) % 3]);
+    }
+  };
+  ASSERT_EQ(parameters->SetBckColorPropertyForOp(true, 0, 0, 255), S_OK);
+  expectTones(kRed, kRed);
+  parameters->SetBckColorPropertyForOp(false, 0, 0, 255);
+  expectTones(kRed, kBlue);
+  VekProductServices::SetLooks(assembly.base, green);
+  expectTones(kGreen, kBlue);
 }
 
 TEST_F(PicturesTest, PlacesHaveTheirColors) {
