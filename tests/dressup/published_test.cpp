@@ -49,11 +49,17 @@ VekISketch_var Triangle(const VekDocument_var& document) {
 
 }  // namespace
 
-// A feature of a part that shows its thread as a 2D symbol: a circle above all else.
-class SymbolOfPocket : public VekDftGenRequestAdpt {
+// A feature of a part that shows a thread as a 2D symbol: a circle above all else tells that it is seen.
+class SymbolOfPocket : public VekDftGenRequestAdpt, public VekIGenDrwThreadableList {
   VEK_COMPONENT(SymbolOfPocket, VekDftGenRequestAdpt)
  public:
   static inline VekGeoFactory_var geometry;  // of the part; null: it shows nothing
+  static inline VekFace_var threaded;
+
+  HRESULT GetThreadFaces(const VekMathDirection&, const VekUnicodeString&, VekBaseUnknown*,
+                         VekListPtrVekFace**, VekRawColldouble&, VekRawColldouble&) override {
+    return E_FAIL;
+  }
 
   HRESULT GetSymbolicRep(VekDftGenContext* context, VekIDftGenSRFactory* factory, const IID&,
                          VekIUnknownList** representations) override {
@@ -71,6 +77,11 @@ class SymbolOfPocket : public VekDftGenRequestAdpt {
     const VekBody_var body = wire->GetResult();
     const VekListPtrVekFace none;
     symbol->SetSymbolBody(body, &none);
+    const VekListPtrVekFace faces{threaded.Get()};
+    const int kind = 1;
+    const double inner = 6.6, outer = 8;
+    const VekListPtr<VekMathLine> lines;
+    symbol->SetSymbol(&kind, &faces, &inner, &outer, &lines);
     VekIUnknownList_var all = new VekIUnknownListImpl;
     all->Add(0, symbol);
     return all.GiveTo(representations);
@@ -78,27 +89,35 @@ class SymbolOfPocket : public VekDftGenRequestAdpt {
 };
 VEK_EXTENSION(SymbolOfPocket, VekCodeExtension, "Pocket")
 VEK_ANSWERS(SymbolOfPocket, VekIDftGenRequest)
+VEK_ANSWERS(SymbolOfPocket, VekIGenDrwThreadableList)
 
 // They only tell where threads can be seen, also in a cut view.
 TEST(Published, SymbolsOfThreadsLeaveNoLines) {
   const Bracket bracket;
   const VekIContainer_var part = bracket.document->GetResultContainer();
   const int before = part->ListMembersHere(VekGeometry::ClassName()).Size();
+  VekListPtrVekCell hole;
+  VekPartServices::PickFace(bracket.body, {88.35, 50, 5})->GetCells(hole);
+  SymbolOfPocket::threaded = hole[1];
+  struct Shown {
+    int lines, threads;
+  };
+  auto show = [&](bool isCut, const VekGeoFactory_var& geometry) {
+    SymbolOfPocket::geometry = geometry;
+    const ShownPart shown(bracket, FromAbove(), [&](const DrawingFixture& drawing, const VekIView_var& view) {
+      if (isCut) AddBreakout(view, NewRectangle(drawing.document, 40, 20, 50, 200), 6, 100);
+    });
+    SymbolOfPocket::geometry = nullptr;
+    return Shown{GenerationOf(shown.view)->GetDrawItemList().Size(), shown.List<VekIDrwThread>().Size()};
+  };
   for (bool isCut : {false, true}) {
     SCOPED_TRACE(isCut);
-    auto countLines = [&](const VekGeoFactory_var& geometry) {
-      SymbolOfPocket::geometry = geometry;
-      const ShownPart shown(bracket, FromAbove(),
-                            [&](const DrawingFixture& drawing, const VekIView_var& view) {
-                              if (isCut)
-                                AddBreakout(view, NewRectangle(drawing.document, 40, 20, 50, 200), 6, 100);
-                            });
-      SymbolOfPocket::geometry = nullptr;
-      return GenerationOf(shown.view)->GetDrawItemList().Size();
-    };
-    EXPECT_EQ(countLines(part), countLines(nullptr));
+    const Shown without = show(isCut, nullptr), with = show(isCut, part);
+    EXPECT_EQ(with.lines, without.lines);
+    if (!isCut) EXPECT_EQ(with.threads, without.threads + 1);
     EXPECT_EQ(part->ListMembersHere(VekGeometry::ClassName()).Size(), before);
   }
+  SymbolOfPocket::threaded = nullptr;
 }
 
 TEST(Published, GeometryIsDrawnOnceAsItWasSetLast) {
