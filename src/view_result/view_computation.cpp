@@ -278,6 +278,12 @@ void CutQuickDetail(const ViewRun& run, const VekIView_var& mother) {
 
 // ---- The whole ----
 
+// Client applications take back what they made for this computation alone: nobody may come upon it later.
+static void ForgetTemporaryGeometry(const ViewRun& run) {
+  if (!run.retriever || run.retriever->HasNoPublicRequest()) return;
+  for (const VekIDrawItem_var& item : run.feature->GetDrawItemList()) item->ResetTempoProv();
+}
+
 static void ReportStep(const ViewRun& run, const char* key, const char* text) {
   if (run.processManager) VekDftGenProcessMgrServices::SetNextTask(run.view, key, text, run.processManager);
 }
@@ -306,5 +312,6 @@ void ComputeView(ViewRun& run) {
   ReportStep(run, "PostPro", "Step 4/5");
   PostProcess(run);
   ReportStep(run, "Dressup", "Step 5/5");
+  ForgetTemporaryGeometry(run);
   SplitDemo(run);
 }
