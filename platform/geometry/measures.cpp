@@ -95,7 +95,10 @@ class MassProperties : public VekMassProperties1D {
     return vek::kernel::Run("The curve has no point at this length.", [&]() -> VekCrvParam {
       GCPnts_AbscissaPoint found(adaptor_, length, from / curve_.scale, 1.0e-7);
       if (!found.IsDone()) throw Standard_Failure();
-      return {found.Parameter() * curve_.scale, turn};
+      // The search measures more coarsely than GetLength.
+      double parameter = found.Parameter(), missing = length - GetLength(from, parameter * curve_.scale);
+      if (double speed = adaptor_.DN(parameter, 1).Magnitude(); speed > 0) parameter += missing / speed;
+      return {parameter * curve_.scale, turn};
     });
   }
 

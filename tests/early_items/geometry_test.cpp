@@ -6,6 +6,7 @@
 #include "platform/drafting/elements.h"
 #include "platform/sketch/sketches.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/front_view.h"
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
@@ -37,6 +38,45 @@ std::vector<double> Evaluate(IDMCurve2D& curve, double parameter) {
   std::vector<double> point(2);
   EXPECT_EQ(curve.EvalPoints(1, &parameter, point.data()), S_OK);
   return point;
+}
+
+// What a curve answers to one question fits its other answers.
+void ExpectToFitTogether(IDMCurve2D& curve) {
+  constexpr double kNear = 1e-4, kBeside = 0.01;
+  double start = 0, end = 0, ends[4], low[2], high[2];
+  ASSERT_EQ(curve.GetParamRange(&start, &end), S_OK);
+  ASSERT_EQ(curve.GetEndPoints(ends, ends + 2), S_OK);
+  ASSERT_EQ(curve.GetBoundingBox(low, high), S_OK);
+  const auto at = [&](double parameter) {
+    const std::vector<double> point = Evaluate(curve, parameter);
+    return VekMathPoint2D(point[0], point[1]);
+  };
+  EXPECT_LT(at(start).DistanceTo({ends[0], ends[1]}), kNear);
+  EXPECT_LT(at(end).DistanceTo({ends[2], ends[3]}), kNear);
+  for (const double place : {0.13, 0.87}) {
+    SCOPED_TRACE(place);
+    const double parameter = start + (end - start) * place, step = (end - start) * 1e-5;
+    const VekMathPoint2D point = at(parameter);
+    EXPECT_TRUE(point.GetX() > low[0] - kNear && point.GetX() < high[0] + kNear);
+    EXPECT_TRUE(point.GetY() > low[1] - kNear && point.GetY() < high[1] + kNear);
+    const VekMathVector2D along = (at(parameter + step) - at(parameter - step)) / (2 * step);
+    const VekMathVector2D across = VekMathVector2D(-along.GetY(), along.GetX()) / along.Norm();
+    double tangent[2], first[2], second[2], third[2];
+    EXPECT_EQ(curve.EvalTangents(1, &parameter, tangent), S_OK);
+    EXPECT_NEAR(VekMathVector2D(tangent[0], tangent[1]) * across, 0, 1e-3);
+    EXPECT_EQ(curve.EvalDerivatives(1, &parameter, first, second, third), S_OK);
+    EXPECT_LT((VekMathVector2D(first[0], first[1]) - along).Norm(), 1e-3 * along.Norm());
+
+    const VekMathPoint2D beside = point + across * kBeside;
+    const double xy[] = {beside.GetX(), beside.GetY()};
+    double distance = 0, foot = 0, length = 0, back = 0;
+    EXPECT_EQ(curve.ProjectPoints(1, xy, nullptr, &distance, &foot, nullptr), S_OK);
+    EXPECT_NEAR(distance, kBeside, kNear);
+    EXPECT_LT(at(foot).DistanceTo(point), kNear);
+    EXPECT_EQ(curve.GetLengthBetween(start, parameter, &length), S_OK);
+    EXPECT_EQ(curve.GetParamAtLength(start, length, &back), S_OK);
+    EXPECT_LT(at(back).DistanceTo(point), kNear);
+  }
 }
 
 struct MeshLines : testing::Test, DrawingFixture {
@@ -215,6 +255,20 @@ TEST(GeneratedGeometry, KeepsTheDimensionOfAMeshInAReopenedDrawing) {
   VekISpecObject_var(GenerationOf(view))->SetUpToDate(false);
   ChangedView(view).Update();
   EXPECT_NEAR(ValueOf(dimensions[1]), 14, 1e-5);
+}
+
+// Lines, circles and ellipses.
+TEST(GeneratedGeometry, AnswersWithoutContradiction) {
+  const FrontViewFixture drawing;
+  const double c = std::cos(0.5), s = std::sin(0.5);
+  const VekMathPlane leaning({30, 40, 50}, VekMathVector(c, s, 0), VekMathVector(-s * 0.6, c * 0.6, 0.8));
+  for (const VekIDftView_var& view : {drawing.front, drawing.NewView(300, 100, leaning)}) {
+    const auto items = FrontViewFixture::Get<VekIHlrView>(view)->GetDrawItemList();
+    for (int i = 1; i <= items.Size(); ++i) {
+      SCOPED_TRACE(i);
+      if (const IDMCurve2D_var curve = items[i]) ExpectToFitTogether(*curve);
+    }
+  }
 }
 
 TEST(GeneratedGeometry, OfACircleRunsAlongItsArc) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/products/assembly.h"
+#include "platform/sketch/sketches.h"
 #include "tests/support/changed_view.h"
 
 namespace {
@@ -14,12 +15,16 @@ struct PointView : DrawingFixture {
   VekIView_var view = AddView(100, 100, "View", ChangedView::Plane());
   ChangedView shown{view, product};
 
-  VekIDrawItem_var MakePoint(VekVertex* vertex) const {
+  VekIDrawItem_var MakePoint() const {
     VekIDftLinkableObject_var place;
     shown.Feature()->GetDrawItemList()[1]->GetRepInstance(place.Receive());
     VekMathPoint2D position(0, 0);
     VekIDrawItem_var point = VekIDrwHLREltFactory_var(shown.Feature())->CreateGenPointInView(&position);
     point->SetRepInstance(place);
+    return point;
+  }
+  VekIDrawItem_var MakePoint(VekVertex* vertex) const {
+    const VekIDrawItem_var point = MakePoint();
     point->SetPersistentProvBody(bracket.GetBody());
     point->SetPersistentProvVertex(vertex);
     return point;
@@ -62,4 +67,46 @@ TEST(GeneratedPoints, BelongToNoSection) {
   EXPECT_EQ(point->GetSectionDataCut(section.Receive(), cut), E_FAIL);
   EXPECT_FALSE(section) << "a dimension would take the link to the feature for it";
   EXPECT_EQ(cut, 0);
+}
+
+TEST(GeneratedPoints, ComeFromOneVertexOrOneEdge) {
+  PointView v;
+  const VekBody_var body = v.bracket.GetBody();
+  VekListPtrVekCell vertices, edges;
+  body->GetCells(0, vertices);
+  body->GetCells(1, edges);
+  const VekVertex_var vertex = vertices[3];
+  const VekIDrawItem::Objects none, edge{VekBaseUnknown_var(edges[1])},
+      two{VekBaseUnknown_var(edges[1]), VekBaseUnknown_var(edges[2])};
+  const VekIDrawItem_var point = v.MakePoint();
+  EXPECT_EQ(point->SetProvenance(body, none, edge, vertex), E_INVALIDARG);
+  EXPECT_EQ(point->SetProvenance(body, edge, none, nullptr), E_INVALIDARG) << "edges in place of faces";
+  EXPECT_EQ(point->SetProvenance(body, none, two, nullptr), E_INVALIDARG);
+  EXPECT_EQ(point->SetProvenance(body, none, none, vertex), S_OK);
+  EXPECT_EQ(point->SetProvenance(body, none, none, vertex), E_FAIL) << "it has one already";
+
+  VekMathPoint inSpace, inView;
+  vertex->GetMathPoint(inSpace);
+  EXPECT_EQ(point->Get3DMathPointInView(&inView), S_OK);
+  EXPECT_NEAR(inView.GetZ(), (inSpace - VekMathPoint()) * ChangedView::Plane().GetNormal(), 1e-9);
+}
+
+TEST(GeneratedPoints, BecomePlainPoints) {
+  PointView v;
+  VekListPtrVekCell vertices;
+  v.bracket.GetBody()->GetCells(0, vertices);
+  const VekIDrawItem_var point = v.MakePoint(VekVertex_var(vertices[1]));
+  VekVisPropertiesValues blue, kept;
+  blue.SetColor(0, 0, 255);
+  VekIVisProperties_var(point)->SetPropertiesAtt(blue, VekPropertyColor, VekGeomPoints);
+  const int before = v.shown.Feature()->GetDrawItemList().Size();
+  VekBaseUnknown_var plain;
+  ASSERT_EQ(VekIDrwGeometry_var(point)->GetIsolatedGeometry(plain.Receive()), S_OK);
+  EXPECT_EQ(v.shown.Feature()->GetDrawItemList().Size(), before - 1);
+  ASSERT_TRUE(VekI2DPoint_var(plain));
+  VekIVisProperties_var(plain)->GetPropertiesAtt(kept, VekPropertyColor, VekGeomPoints);
+  unsigned rgb[3];
+  kept.GetColor(rgb[0], rgb[1], rgb[2]);
+  EXPECT_EQ(rgb[0], 0u);
+  EXPECT_EQ(rgb[2], 255u);
 }
