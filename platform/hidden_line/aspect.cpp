@@ -405,7 +405,8 @@ Region::Place Aspect::IsCovered(const Cover& cover, const Vec& point, double tol
                                 std::vector<Hit>& hits) {
   const Face& face = *cover.face;
   hits.clear();
-  face.surface.FindHits(cover.place.PlaceBack(point), cover.direction, hits);
+  face.surface.FindCovers(cover.place.PlaceBack(point), cover.direction, face.isSolid ? face.outwards : 0,
+                          hits);
   Region::Place result = Region::kOutside;
   for (const Hit& hit : hits) {
     // How far the point is from the surface, measured across it.

@@ -9,26 +9,29 @@
 
 namespace vek::hlr {
 
-// Whether a line, endless on both sides, meets a box.
+// Whether a line meets a box. It has no end, and no beginning unless it starts at its origin.
 class LineTest {
  public:
-  LineTest(const Vec& origin, const Vec& direction) : o_(origin), d_(direction) {}
+  LineTest(const Vec& origin, const Vec& direction, bool startsThere = false)
+      : o_(origin), d_(direction), shares_{1 / d_.x, 1 / d_.y, 1 / d_.z}, start_(startsThere ? 0 : -1e300) {}
   bool operator()(const Box& box) const {
-    double from = -1e300, to = 1e300;
-    return Cut(o_.x, d_.x, box.low.x, box.high.x, from, to) &&
-           Cut(o_.y, d_.y, box.low.y, box.high.y, from, to) &&
-           Cut(o_.z, d_.z, box.low.z, box.high.z, from, to);
+    double from = start_, to = 1e300;
+    return Cut(o_.x, d_.x, shares_.x, box.low.x, box.high.x, from, to) &&
+           Cut(o_.y, d_.y, shares_.y, box.low.y, box.high.y, from, to) &&
+           Cut(o_.z, d_.z, shares_.z, box.low.z, box.high.z, from, to);
   }
 
  private:
-  static bool Cut(double origin, double along, double low, double high, double& from, double& to) {
+  static bool Cut(double origin, double along, double share, double low, double high, double& from,
+                  double& to) {
     if (along == 0) return origin >= low && origin <= high;
-    double a = (low - origin) / along, b = (high - origin) / along;
+    double a = (low - origin) * share, b = (high - origin) * share;
     from = std::max(from, std::min(a, b));
     to = std::min(to, std::max(a, b));
     return from <= to;
   }
-  Vec o_, d_;
+  Vec o_, d_, shares_;  // divisions take longest, so they are done once
+  double start_;
 };
 
 // The numbers below `count` along a curve that fills space: what is near in the list is near in space.

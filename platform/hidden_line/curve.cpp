@@ -34,7 +34,14 @@ Curve Curve::Steps(const std::vector<Vec>& values) {
 
 // The last knot but one at most: the cubics at the ends go on beyond them.
 const Curve::Knot* Curve::KnotBefore(double t) const {
-  auto after = std::upper_bound(knots_.begin() + 1, knots_.end() - 1, t,
+  // Outlines have thousands of knots in rather even steps: the search begins where it would be then.
+  const std::ptrdiff_t last = std::ssize(knots_) - 1;
+  const double share = (t - knots_.front().t) / (knots_.back().t - knots_.front().t);
+  const std::ptrdiff_t guess = share > 0 ? static_cast<std::ptrdiff_t>(std::min(share, 1.0) * last) : 0;
+  std::ptrdiff_t low = std::max<std::ptrdiff_t>(guess, 1), high = low, step = 1;
+  for (; low > 1 && t < knots_[low - 1].t; step *= 2) low = std::max<std::ptrdiff_t>(low - step, 1);
+  for (step = 1; high < last && t >= knots_[high].t; step *= 2) high = std::min(high + step, last);
+  auto after = std::upper_bound(knots_.begin() + low, knots_.begin() + high, t,
                                 [](double value, const Knot& knot) { return value < knot.t; });
   return &*after - 1;
 }
@@ -241,6 +248,12 @@ Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point
     const std::vector<Curve::Knot>& knots = curve.Knots();
     for (std::size_t i = 0; i + 1 < knots.size(); ++i) {
       if (knots[i + 1].t <= from || knots[i].t >= to) continue;
+      // Most chords are farther along one axis alone.
+      const Vec &p = knots[i].p, &q = knots[i + 1].p;
+      auto gap = [](double a, double b, double at) {
+        return std::max(std::min(a, b) - at, at - std::max(a, b));
+      };
+      if (std::max(gap(p.x, q.x, point.x), gap(p.y, q.y, point.y)) > least) continue;
       Vec chord = knots[i + 1].p - knots[i].p;
       double ratio = std::clamp(dot(point - knots[i].p, chord) / (dot(chord, chord) + 1e-300), 0.0, 1.0);
       double here = distance(knots[i].p + chord * ratio, point);

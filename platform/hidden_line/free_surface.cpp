@@ -1,77 +1,8 @@
 #include "platform/hidden_line/free_surface.h"
 
+#include <numbers>
+
 namespace vek::hlr {
-
-// Evaluates the surface, mostly several times within one patch.
-class Patches::Walker {
- public:
-  explicit Walker(const Patches& patches) : grid_(patches.grid_), parameters_(patches.parameters_) {}
-
-  Point At(const Vec& parameters) {
-    const int i = FindPosition(grid_.GetUs(), parameters.x, i_),
-              j = FindPosition(grid_.GetVs(), parameters.y, j_);
-    if (i != i_ || j != j_) {
-      for (int corner = 0; corner < 4; ++corner)
-        corners_[corner] = grid_.GetCorner(i + corner % 2, j + corner / 2);
-      i_ = i;
-      j_ = j;
-    }
-    const Weights u(grid_.GetUs(), i, parameters.x), v(grid_.GetVs(), j, parameters.y);
-    Point at;
-    for (int corner = 0; corner < 4; ++corner) {
-      const PatchGrid::Corner& own = corners_[corner];
-      auto sum = [&](const double* ofU, const double* ofV) {
-        const int k = corner % 2, l = corner / 2;
-        return (own.point * ofU[k] + own.alongU * ofU[k + 2]) * ofV[l] +
-               (own.alongV * ofU[k] + own.twist * ofU[k + 2]) * ofV[l + 2];
-      };
-      at.point = at.point + sum(u.value, v.value);
-      at.alongU = at.alongU + sum(u.slope, v.value);
-      at.alongV = at.alongV + sum(u.value, v.slope);
-    }
-    at.normal = at.alongU ^ at.alongV;
-    return at;
-  }
-
-  Vec NormalAt(const Vec& parameters) {
-    Point at = At(parameters);
-    if (at.normal.Length() <= 1e-10) {
-      // At a pole, where a side has no length, the normal is that of a point nearby on the way from the pole.
-      Vec inwards = (parameters_.Middle() - parameters) * 1e-6;
-      bool isAlongU = at.alongU.Length() < at.alongV.Length();
-      at = At(parameters + (isAlongU ? Vec{0, inwards.y, 0} : Vec{inwards.x, 0, 0}));
-    }
-    return at.normal.Unit();
-  }
-
- private:
-  // Weights of value and slope at both ends, and their derivatives.
-  struct Weights {
-    double value[4], slope[4];
-
-    Weights(const std::vector<double>& lines, int position, double at) {
-      double h = lines[position + 1] - lines[position], t = (at - lines[position]) / h, r = 1 - t;
-      value[0] = r * r * (1 + 2 * t);
-      value[1] = t * t * (1 + 2 * r);
-      value[2] = h * t * r * r;
-      value[3] = -h * t * t * r;
-      slope[0] = -6 * t * r / h;
-      slope[1] = -slope[0];
-      slope[2] = r * (r - 2 * t);
-      slope[3] = t * (t - 2 * r);
-    }
-  };
-
-  static int FindPosition(const std::vector<double>& lines, double at, int last) {
-    if (last >= 0 && lines[last] <= at && at < lines[last + 1]) return last;
-    return static_cast<int>(std::upper_bound(lines.begin() + 1, lines.end() - 1, at) - lines.begin()) - 1;
-  }
-
-  const PatchGrid& grid_;
-  const Box& parameters_;
-  int i_ = -1, j_ = -1;
-  PatchGrid::Corner corners_[4];
-};
 
 // What is asked of each corner while the surface is made ready.
 struct Patches::CornerList {
@@ -84,7 +15,7 @@ Patches::Patches(const Handle(Geom_Surface) & surface, const Box& parameters, do
       width_(static_cast<int>(grid_.GetUs().size())),
       height_(static_cast<int>(grid_.GetVs().size())) {
   CornerList corners;
-  Walker walker(*this);
+  PatchWalker walker(grid_, parameters_);
   for (int j = 0; j < height_; ++j) {
     for (int i = 0; i < width_; ++i) {
       const PatchGrid::Corner corner = grid_.GetCorner(i, j);
@@ -127,12 +58,14 @@ void Patches::UnitePole(Side& side, std::vector<Vec>& normals) {
   for (int i = side.first, n = 0; n < side.count; ++n, i += side.step) normals[i] = *side.normal;
 }
 
-Vec Patches::NormalOf(const PatchGrid::Corner& corner, int i, int j, Walker& walker) const {
+Vec Patches::NormalOf(const PatchGrid::Corner& corner, int i, int j, PatchWalker& walker) const {
   const Vec normal = corner.alongU ^ corner.alongV;
-  return normal.Length() > 1e-10 ? normal.Unit() : walker.NormalAt({grid_.GetUs()[i], grid_.GetVs()[j], 0});
+  const double length = normal.Length();
+  if (length > PatchWalker::kNoNormal) return normal * (1 / length);
+  return walker.NormalAt({grid_.GetUs()[i], grid_.GetVs()[j], 0});
 }
 
-Vec Patches::NormalOfCorner(const PatchGrid::Corner& corner, int i, int j, Walker& walker) const {
+Vec Patches::NormalOfCorner(const PatchGrid::Corner& corner, int i, int j, PatchWalker& walker) const {
   const bool isOn[] = {i == 0, i == width_ - 1, j == 0, j == height_ - 1};
   for (int side = 3; side >= 0; --side)
     if (isOn[side] && sides_[side].normal) return *sides_[side].normal;
@@ -140,19 +73,21 @@ Vec Patches::NormalOfCorner(const PatchGrid::Corner& corner, int i, int j, Walke
 }
 
 Vec Patches::NormalAt(const Vec& parameters) const {
-  return Walker(*this).NormalAt(parameters);
+  return PatchWalker(grid_, parameters_).NormalAt(parameters);
 }
 
 // Of a patch, by the first of its corners; so many stand in a row.
 Box Patches::BoxAround(const Vec* points, const Vec* normals, int width) {
-  Box box;
   double cosine = 1;
-  for (int corner : {0, 1, width, width + 1}) {
-    box.Add(points[corner]);
-    cosine = std::min(cosine, normals[corner] * normals[0]);
-  }
+  for (int corner : {0, 1, width, width + 1}) cosine = std::min(cosine, normals[corner] * normals[0]);
+  return BoxAround(points, width, std::acos(std::clamp(cosine, -1.0, 1.0)));
+}
+
+// Of a patch that turns by an angle at most.
+Box Patches::BoxAround(const Vec* points, int width, double turn) {
+  Box box;
+  for (int corner : {0, 1, width, width + 1}) box.Add(points[corner]);
   // An arc that turns by an angle rises above its chord by an eighth of it.
-  double turn = std::acos(std::clamp(cosine, -1.0, 1.0));
   return box.Grown(box.Size() * (turn / 4 + 1e-3));
 }
 
@@ -170,75 +105,150 @@ void Patches::IndexPatches(const CornerList& corners) {
     }
   }
   parts_ = BoxTree(tiles);
+  if (tile_ == 1) return;
+  for (int tile = 0; tile < columns * rows; ++tile) cones_.push_back(ConeAround(corners, GetTile(tile)));
+}
+
+Patches::Tile Patches::GetTile(int number) const {
+  const int columns = (width_ - 2) / tile_ + 1, left = number % columns * tile_,
+            low = number / columns * tile_;
+  return {left, low, std::min(left + tile_, width_ - 1), std::min(low + tile_, height_ - 1)};
+}
+
+Patches::Cone Patches::ConeAround(const CornerList& corners, const Tile& tile) const {
+  Vec axis;
+  double cosine = 1;
+  for (int j = tile.low; j <= tile.high; ++j)
+    for (int i = tile.left; i <= tile.right; ++i) axis = axis + corners.normals[At(i, j)];
+  axis = axis.Unit();
+  for (int j = tile.low; j <= tile.high; ++j)
+    for (int i = tile.left; i <= tile.right; ++i) cosine = std::min(cosine, corners.normals[At(i, j)] * axis);
+  const double sine = cosine > 0 ? std::sqrt(std::max(0.0, 1 - cosine * cosine)) : 1;
+  auto rounded = [](double value) { return static_cast<float>(value); };
+  return {rounded(axis.x), rounded(axis.y), rounded(axis.z), rounded(sine)};
+}
+
+int Patches::Cone::GetSide(const Vec& direction, double slack) const {
+  const double towards = Vec{x, y, z} * direction;
+  if (std::abs(towards) > sine + slack) return towards > 0 ? 1 : -1;
+  return 0;
+}
+
+double Patches::Cone::GetTurn() const {
+  constexpr double kRounding = 1e-3;
+  return sine < 1 ? 2 * std::asin(sine) + kRounding : std::numbers::pi;
 }
 
 // ---- Hits ----
 
-void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
-  const std::size_t first = hits.size();
-  const LineTest test(o, d);
-  Walker walker(*this);
-  parts_.Search(test, [&](int tile) {
-    const int columns = (width_ - 2) / tile_ + 1, left = tile % columns * tile_, low = tile / columns * tile_;
-    const int right = std::min(left + tile_, width_ - 1), high = std::min(low + tile_, height_ - 1);
-    if (tile_ == 1) {
-      FindHit(left, low, o, d, walker, first, hits);
-      return false;
-    }
-    Vec points[kTile + 1][kTile + 1], normals[kTile + 1][kTile + 1];
-    for (int j = low; j <= high; ++j) {
-      for (int i = left; i <= right; ++i) {
-        const PatchGrid::Corner corner = grid_.GetCorner(i, j);
-        points[j - low][i - left] = corner.point;
-        normals[j - low][i - left] = NormalOfCorner(corner, i, j, walker);
+class Patches::HitSearch {
+ public:
+  HitSearch(const Patches& patches, const Vec& origin, const Vec& direction, const LineTest& test,
+            std::vector<Hit>& hits)
+      : patches_(patches),
+        grid_(patches.grid_),
+        o_(origin),
+        d_(direction),
+        test_(test),
+        hits_(hits),
+        first_(hits.size()),
+        walker_(patches.grid_, patches.parameters_) {}
+
+  // Most patches of a tile are far from the line. That their points tell, and how much all of it turns.
+  void LookInTile(int number) {
+    const Tile tile = patches_.GetTile(number);
+    const double turn = patches_.cones_[number].GetTurn();
+    constexpr int kWidth = kTile + 1;
+    Vec points[kWidth * kWidth];
+    for (int j = tile.low; j <= tile.high; ++j)
+      for (int i = tile.left; i <= tile.right; ++i)
+        points[(j - tile.low) * kWidth + i - tile.left] = grid_.GetPoint(i, j);
+    for (int j = tile.low; j < tile.high; ++j) {
+      for (int i = tile.left; i < tile.right; ++i) {
+        const Vec* corners = &points[(j - tile.low) * kWidth + i - tile.left];
+        if (!test_(BoxAround(corners, kWidth, turn))) continue;
+        Vec normals[kWidth + 2];
+        for (int corner : {0, 1, kWidth, kWidth + 1}) {
+          const int k = i + corner % kWidth, l = j + corner / kWidth;
+          normals[corner] = patches_.NormalOfCorner(walker_.GetCorner(k, l), k, l, walker_);
+        }
+        if (test_(BoxAround(corners, normals, kWidth))) LookInPatch(i, j);
       }
     }
-    for (int j = low; j < high; ++j)
-      for (int i = left; i < right; ++i)
-        if (test(BoxAround(&points[j - low][i - left], &normals[j - low][i - left], kTile + 1)))
-          FindHit(i, j, o, d, walker, first, hits);
+  }
+
+  // Or right beside it.
+  void LookInPatch(int i, int j) {
+    const std::vector<double>&us = grid_.GetUs(), &vs = grid_.GetVs();
+    const double tolerance = 1e-10 * patches_.space_.Size();
+    const Vec &low = patches_.parameters_.low, &high = patches_.parameters_.high;
+    const Vec size = {us[i + 1] - us[i], vs[j + 1] - vs[j], 0}, start = {us[i], vs[j], 0};
+    Vec at = start + size * 0.5;
+    for (int step = 0; step < 15; ++step) {
+      // The plane that touches the surface here, cut by the line.
+      const PatchWalker::Point point = walker_.At(at);
+      const double volume = point.normal * d_;
+      if (volume == 0) return;
+      const Vec gap = point.point - o_;
+      const double distance = point.normal * gap / volume;
+      const Vec miss = d_ * distance - gap;
+      if (miss.Length() <= tolerance) return Add({distance, point.normal.Unit(), at}, 1e-6 * size.Length());
+      const double u = (miss ^ point.alongV) * d_ / volume, v = (point.alongU ^ miss) * d_ / volume;
+      // Steps of a patch at most, and never off the surface.
+      at.x = std::clamp(at.x + std::clamp(u, -size.x, size.x), low.x, high.x);
+      at.y = std::clamp(at.y + std::clamp(v, -size.y, size.y), low.y, high.y);
+      if (std::abs(at.x - start.x - size.x / 2) > 2 * size.x ||
+          std::abs(at.y - start.y - size.y / 2) > 2 * size.y)
+        return;
+    }
+  }
+
+ private:
+  // Unless it came from the patch beside already.
+  void Add(const Hit& hit, double tolerance) {
+    for (std::size_t k = first_; k < hits_.size(); ++k)
+      if ((hits_[k].parameters - hit.parameters).Length() < tolerance) return;
+    hits_.push_back(hit);
+  }
+
+  const Patches& patches_;
+  const PatchGrid& grid_;
+  Vec o_, d_;
+  const LineTest& test_;
+  std::vector<Hit>& hits_;
+  std::size_t first_;  // of this search
+  PatchWalker walker_;
+};
+
+void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
+  const LineTest test(o, d);
+  HitSearch search(*this, o, d, test, hits);
+  parts_.Search(test, [&](int part) {
+    if (tile_ > 1)
+      search.LookInTile(part);
+    else
+      search.LookInPatch(part % (width_ - 1), part / (width_ - 1));
     return false;
   });
 }
 
-// Within a patch, or right beside it. Hits from `first` on are known.
-void Patches::FindHit(int i, int j, const Vec& o, const Vec& d, Walker& walker, std::size_t first,
-                      std::vector<Hit>& hits) const {
-  const std::vector<double>&us = grid_.GetUs(), &vs = grid_.GetVs();
-  const double tolerance = 1e-10 * space_.Size();
-  const Vec &low = parameters_.low, &high = parameters_.high;
-  const Vec size = {us[i + 1] - us[i], vs[j + 1] - vs[j], 0}, start = {us[i], vs[j], 0};
-  Vec at = start + size * 0.5;
-  for (int step = 0; step < 15; ++step) {
-    // The plane that touches the surface here, cut by the line.
-    Point point = walker.At(at);
-    Vec across = point.alongU ^ point.alongV;
-    double volume = across * d;
-    if (volume == 0) return;
-    Vec gap = point.point - o;
-    double distance = across * gap / volume;
-    Vec miss = d * distance - gap;
-    double u = (miss ^ point.alongV) * d / volume, v = (point.alongU ^ miss) * d / volume;
-    if (miss.Length() <= tolerance) {
-      for (std::size_t k = first; k < hits.size(); ++k)
-        if ((hits[k].parameters - at).Length() < 1e-6 * size.Length()) return;  // from the patch beside
-      hits.push_back({distance, point.normal.Unit(), at});
-      return;
-    }
-    // Steps of a patch at most, and never off the surface.
-    at.x = std::clamp(at.x + std::clamp(u, -size.x, size.x), low.x, high.x);
-    at.y = std::clamp(at.y + std::clamp(v, -size.y, size.y), low.y, high.y);
-    if (std::abs(at.x - start.x - size.x / 2) > 2 * size.x ||
-        std::abs(at.y - start.y - size.y / 2) > 2 * size.y)
-      return;
-  }
+void Patches::FindCovers(const Vec& o, const Vec& d, double outwards, std::vector<Hit>& hits) const {
+  if (tile_ == 1) return FindHits(o, d, hits);
+  constexpr double kWithinPatches = 0.1;  // there the surface may turn a little farther than at their corners
+  const LineTest test(o, d, true);
+  const Vec towards = d.Unit();
+  HitSearch search(*this, o, d, test, hits);
+  parts_.Search(test, [&](int tile) {
+    if (cones_[tile].GetSide(towards, kWithinPatches) * outwards >= 0) search.LookInTile(tile);
+    return false;
+  });
 }
 
 // A swept surface runs along the direction only as nearly as it was made. Nobody sees how wide it is then.
 bool Patches::IsSeenFromSide(const Vec& d, double tolerance) const {
   constexpr double kSweptSlope = 1e-5;
   const double steepest = std::max({tolerance, kSweptSlope, kSweptTolerance / space_.Size()});
-  Walker walker(*this);
+  PatchWalker walker(grid_, parameters_);
   for (int j = 0; j < height_; ++j)
     for (int i = 0; i < width_; ++i)
       if (std::abs(NormalOfCorner(grid_.GetCorner(i, j), i, j, walker) * d) >= steepest) return false;
@@ -246,8 +256,8 @@ bool Patches::IsSeenFromSide(const Vec& d, double tolerance) const {
 }
 
 Vec Patches::NormalBeside(const Vec& parameters, const Vec& step) const {
-  Walker walker(*this);
-  Point at = walker.At(parameters);
+  PatchWalker walker(grid_, parameters_);
+  const PatchWalker::Point at = walker.At(parameters);
   double uu = at.alongU * at.alongU, uv = at.alongU * at.alongV, vv = at.alongV * at.alongV;
   double determinant = uu * vv - uv * uv, u = at.alongU * step, v = at.alongV * step;
   if (determinant == 0) return at.normal.Unit();
@@ -268,12 +278,10 @@ class Patches::Tracer {
         width_(grid.width_),
         height_(grid.height_),
         outlines_(outlines),
-        walker_(grid) {}
+        walker_(grid.grid_, grid.parameters_) {}
 
   void Trace() {
-    for (int j = 0; j < height_; ++j)
-      for (int i = 0; i < width_; ++i)
-        towards_.push_back(grid_.NormalOfCorner(grid_.grid_.GetCorner(i, j), i, j, walker_) * direction_);
+    LookAtCorners();
     LookWithinSides();
     FindCrossings();
     LinkCrossings();
@@ -305,10 +313,32 @@ class Patches::Tracer {
 
   // Where the surface runs along the direction, rounding must not decide about the sign.
   static bool IsPositive(double towards) { return towards > -kFromSide; }
-  double TowardsAt(const Vec& parameters) const {
-    return walker_.NormalAt({std::clamp(parameters.x, within_.low.x, within_.high.x),
-                             std::clamp(parameters.y, within_.low.y, within_.high.y), 0}) *
-           direction_;
+  double TowardsAt(const Vec& parameters) const { return walker_.NormalAt(Within(parameters)) * direction_; }
+  Vec Within(const Vec& parameters) const {
+    return {std::clamp(parameters.x, within_.low.x, within_.high.x),
+            std::clamp(parameters.y, within_.low.y, within_.high.y), 0};
+  }
+
+  // Most of a long surface looks clearly to one side: then which one is all that anybody asks.
+  void LookAtCorners() {
+    constexpr double kUnknown = 2, kRounding = 1e-5;
+    towards_.assign(static_cast<std::size_t>(width_) * height_, kUnknown);
+    auto lookAt = [&](const Tile& tile, int side) {
+      for (int j = tile.low; j <= tile.high; ++j)
+        for (int i = tile.left; i <= tile.right; ++i)
+          if (double& towards = towards_[grid_.At(i, j)]; towards == kUnknown)
+            towards =
+                side != 0 ? side : grid_.NormalOfCorner(walker_.GetCorner(i, j), i, j, walker_) * direction_;
+    };
+    if (grid_.cones_.empty()) return lookAt({0, 0, width_ - 1, height_ - 1}, 0);
+    std::vector<int> clear;
+    for (int tile = 0; tile < static_cast<int>(grid_.cones_.size()); ++tile) {
+      if (grid_.cones_[tile].GetSide(direction_, kRounding) == 0)
+        lookAt(grid_.GetTile(tile), 0);
+      else
+        clear.push_back(tile);
+    }
+    for (int tile : clear) lookAt(grid_.GetTile(tile), grid_.cones_[tile].GetSide(direction_, kRounding));
   }
 
   // A side of the grid that is seen from the side all along is an edge of the face or a pole, and no outline.
@@ -346,27 +376,45 @@ class Patches::Tracer {
   int Cross(int i, int j, int k, int l) {
     double atLow = towards_[grid_.At(i, j)], atHigh = towards_[grid_.At(k, l)];
     if (IsPositive(atLow) == IsPositive(atHigh)) return -1;
-    Vec from = {us_[i], vs_[j], 0}, to = {us_[k], vs_[l], 0};
-    Vec zero = FindZero(from, to, atLow, atHigh);
-    crossings_.push_back({zero, walker_.At(zero).point});
+    const PatchBorder border(grid_.grid_, walker_, i, j, k, l);
+    const Vec from = {us_[i], vs_[j], 0}, step = Vec{us_[k], vs_[l], 0} - from;
+    auto towardsAt = [&](double ratio) {
+      const Vec exact = from + step * ratio, place = Within(exact);
+      const bool isOnBorder = i == k ? place.x == exact.x : place.y == exact.y;
+      const Vec normal = isOnBorder ? border.NormalAt(place) : Vec();
+      const double length = normal.Length();
+      return length > PatchWalker::kNoNormal ? normal * (1 / length) * direction_ : TowardsAt(place);
+    };
+    const Vec zero = from + step * FindZero(atLow, atHigh, towardsAt);
+    crossings_.push_back({zero, border.PointAt(zero)});
     return static_cast<int>(crossings_.size()) - 1;
   }
 
   // Between two points on different sides.
   Vec FindZero(const Vec& from, const Vec& to, double atLow, double atHigh) const {
+    const Vec step = to - from;
+    return from +
+           step * FindZero(atLow, atHigh, [&](double ratio) { return TowardsAt(from + step * ratio); });
+  }
+
+  // The ratio at which a function turns from one side to the other.
+  template <class Towards>
+  static double FindZero(double atLow, double atHigh, const Towards& towardsAt) {
     double low = 0, high = 1, ratio = 0;
     for (int i = 0; i < 60 && high - low > 1e-13; ++i) {
       // False position, halved now and then so that both ends come near.
       ratio =
           i % 3 == 2 || atLow == atHigh ? (low + high) / 2 : low + (high - low) * atLow / (atLow - atHigh);
       ratio = std::clamp(ratio, low, high);
-      double value = TowardsAt(from + (to - from) * ratio);
+      // It may come back to an end many times, and learns nothing there.
+      if ((ratio == high && high < 1) || (ratio == low && low > 0)) continue;
+      const double value = towardsAt(ratio);
       if (std::abs(value) < 1e-13) break;
       bool isLow = IsPositive(value) == IsPositive(atLow);
       (isLow ? low : high) = ratio;
       (isLow ? atLow : atHigh) = value;
     }
-    return from + (to - from) * ratio;
+    return ratio;
   }
 
   void LinkCrossings() {
@@ -532,7 +580,9 @@ class Patches::Tracer {
       constexpr double kStep = 1e-5;
       return (TowardsAt(parameters + direction * kStep) - towards) / kStep;
     };
-    double off = 0, towards = TowardsAt(foot), across = slope(foot, aside, towards);
+    double off = 0, towards = TowardsAt(foot);
+    PatchWalker::Point at = walker_.At(foot);
+    double across = slope(foot, aside, towards);
     for (int i = 0; i < 8 && std::abs(towards) > 1e-12 && across != 0; ++i) {
       double next = std::clamp(off - towards / across, -0.5, 0.5);
       Vec parameters = foot + aside * next;
@@ -540,15 +590,15 @@ class Patches::Tracer {
           parameters.y > high.y)
         break;
       double value = TowardsAt(parameters);
+      at = walker_.At(parameters);
       if (value != towards) across = (value - towards) / (next - off);
       off = next;
       towards = value;
     }
     isLost = isLost || std::abs(towards) > 1e-6;
     Vec parameters = foot + aside * off;
-    across = slope(parameters, aside, towards);
+    if (off != 0) across = slope(parameters, aside, towards);
     Vec along = across != 0 ? step - aside * (slope(parameters, step, towards) / across) : step;
-    Point at = walker_.At(parameters);
     onSurface.push_back({t, parameters, along});
     return {t, at.point, at.alongU * along.x + at.alongV * along.y};
   }
@@ -561,7 +611,7 @@ class Patches::Tracer {
   std::vector<Outline>& outlines_;
   std::vector<double> towards_;  // at the grid's points
   std::vector<Crossing> crossings_;
-  mutable Walker walker_;
+  mutable PatchWalker walker_;
   std::vector<int> alongU_, alongV_;  // crossing on the line that leaves a point of the grid, or -1
 };
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "platform/hidden_line/patch_grid.h"
+#include "platform/hidden_line/patch_walker.h"
 #include "platform/hidden_line/surface.h"
 
 namespace vek::hlr {
@@ -15,16 +15,15 @@ class Patches : public FreeForm {
   Vec NormalAt(const Vec& parameters) const override;
   Vec NormalBeside(const Vec& parameters, const Vec& step) const override;
   void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const override;
+  void FindCovers(const Vec& origin, const Vec& direction, double outwards,
+                  std::vector<Hit>& hits) const override;
   bool IsSeenFromSide(const Vec& direction, double tolerance) const override;
   void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const override;
 
  private:
+  class HitSearch;
   class Tracer;
-  class Walker;
   struct CornerList;
-  struct Point {
-    Vec point, normal, alongU, alongV;  // the normal is the product of the derivatives
-  };
 
   // A side of the grid: its points are `first`, `first` + `step` ….
   struct Side {
@@ -34,15 +33,29 @@ class Patches : public FreeForm {
     std::optional<Vec> normal = {};  // of a pole that has one
   };
 
+  // Some patches that stand together, by the positions of their first and last corners.
+  struct Tile {
+    int left, low, right, high;
+  };
+  // Holds the normals of the corners of a tile, by its axis and the sine of its angle.
+  struct Cone {
+    float x, y, z, sine;
+    // Of a direction: 1 when all normals look there, -1 when all look away, else 0.
+    int GetSide(const Vec& direction, double slack) const;
+    // By so much two of them may differ.
+    double GetTurn() const;
+  };
+
+  Tile GetTile(int number) const;
+  Cone ConeAround(const CornerList& corners, const Tile& tile) const;
   int At(int i, int j) const { return j * width_ + i; }
   void FindSides(CornerList& corners);
   static void UnitePole(Side& side, std::vector<Vec>& normals);
   void IndexPatches(const CornerList& corners);
   static Box BoxAround(const Vec* points, const Vec* normals, int width);
-  Vec NormalOf(const PatchGrid::Corner& corner, int i, int j, Walker& walker) const;
-  Vec NormalOfCorner(const PatchGrid::Corner& corner, int i, int j, Walker& walker) const;
-  void FindHit(int i, int j, const Vec& origin, const Vec& direction, Walker& walker, std::size_t first,
-               std::vector<Hit>& hits) const;
+  static Box BoxAround(const Vec* points, int width, double turn);
+  Vec NormalOf(const PatchGrid::Corner& corner, int i, int j, PatchWalker& walker) const;
+  Vec NormalOfCorner(const PatchGrid::Corner& corner, int i, int j, PatchWalker& walker) const;
 
   Box parameters_;
   PatchGrid grid_;
@@ -51,6 +64,7 @@ class Patches : public FreeForm {
   // So many patches in each direction stand together in the index.
   static constexpr int kTile = 4;
   int tile_ = 1;
+  std::vector<Cone> cones_;  // of each tile, where there are many
 };
 
 }  // namespace vek::hlr

@@ -4,6 +4,7 @@
 #include <Geom_BSplineSurface.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TColStd_Array2OfReal.hxx>
+#include <array>
 
 #include "platform/hidden_line/curve.h"
 
@@ -37,36 +38,54 @@ class Source {
     const Vec &low = parameters.low, &high = parameters.high;
     double begin = ofU ? low.x : low.y, end = ofU ? high.x : high.y;
     std::vector<double> breaks = FindBreaks(begin, end, ofU), lines = {breaks.front()};
-    auto at = [&](double value, double across) {
-      PatchGrid::Corner sample =
-          ofU ? At(value, low.y + across * (high.y - low.y)) : At(low.x + across * (high.x - low.x), value);
-      return Line{{value, sample.point, ofU ? sample.alongU : sample.alongV},
-                  (sample.alongU ^ sample.alongV).Unit()};
+    auto at = [&](double value) {
+      Line line;
+      for (int i = 0; i < 3; ++i) {
+        const double across = kAcross[i];
+        const PatchGrid::Corner corner =
+            ofU ? At(value, low.y + across * (high.y - low.y)) : At(low.x + across * (high.x - low.x), value);
+        line[i] = {{value, corner.point, ofU ? corner.alongU : corner.alongV},
+                   (corner.alongU ^ corner.alongV).Unit()};
+      }
+      return line;
     };
-    auto refine = [&](auto& self, double from, double to, int depth) -> void {
-      bool isClose = true;
-      for (double across : {0.02, 0.5, 0.98})
-        isClose = isClose && AreClose(at(from, across), at((from + to) / 2, across), at(to, across));
-      if (isClose || depth == 0) {
-        lines.push_back(to);
+    auto refine = [&](auto& self, const Line& from, const Line& to, int depth) -> void {
+      const double begin = from[0].knot.t, end = to[0].knot.t;
+      const Line middle = at((begin + end) / 2);
+      if (depth == 0 || AreClose(from, middle, to)) {
+        lines.push_back(end);
       } else {
-        self(self, from, (from + to) / 2, depth - 1);
-        self(self, (from + to) / 2, to, depth - 1);
+        self(self, from, middle, depth - 1);
+        self(self, middle, to, depth - 1);
       }
     };
-    for (std::size_t i = 1; i < breaks.size(); ++i) refine(refine, breaks[i - 1], breaks[i], 7);
+    Line from = at(breaks.front());
+    for (std::size_t i = 1; i < breaks.size(); ++i) {
+      const Line to = at(breaks[i]);
+      refine(refine, from, to, 7);
+      from = to;
+    }
     return lines;
   }
 
  private:
-  struct Line {
-    Curve::Knot knot;
+  struct Sample {
+    Curve::Knot knot;  // on the way to the next line
     Vec normal;
   };
+  // Of constant u or v, by its samples at some places across the surface.
+  static constexpr double kAcross[] = {0.02, 0.5, 0.98};
+  using Line = std::array<Sample, 3>;
 
   static bool AreClose(const Line& a, const Line& middle, const Line& b) {
+    for (int i = 0; i < 3; ++i)
+      if (!AreClose(a[i], middle[i], b[i])) return false;
+    return true;
+  }
+
+  static bool AreClose(const Sample& a, const Sample& middle, const Sample& b) {
     constexpr double kCosine = 0.97;  // 14 degrees
-    auto turns = [](const Line& p, const Line& q) {
+    auto turns = [](const Sample& p, const Sample& q) {
       return p.normal * q.normal < kCosine ||
              p.knot.d * q.knot.d < kCosine * p.knot.d.Length() * q.knot.d.Length();
     };
@@ -113,9 +132,10 @@ Basis FindBasis(const TColStd_Array1OfReal& sequence, int degree, double at) {
   while (span > degree && knots[span] == knots[count]) --span;
   span = std::max(span, degree);
   Basis basis = {span - degree, {1}, {}};
-  std::vector<double>& values = basis.values;
+  std::vector<double>&values = basis.values, lower;
+  for (std::vector<double>* list : {&values, &basis.slopes, &lower}) list->reserve(degree + 1);
   for (int order = 1; order <= degree; ++order) {
-    const std::vector<double> lower = values;
+    lower = values;
     values.assign(order + 1, 0);
     basis.slopes.assign(order + 1, 0);
     for (int i = 0; i < order; ++i) {
@@ -167,6 +187,14 @@ class PatchGrid::SplineRows {
         poles_.push_back(pole);
       }
     }
+  }
+
+  Vec GetPoint(int i, int j) const {
+    const RowPole* poles = &poles_[static_cast<std::size_t>(j) * width_ + firstPoles_[i]];
+    const Weight* weights = &weights_[static_cast<std::size_t>(i) * order_];
+    Pole at;
+    for (int k = 0; k < order_; ++k) at.Add(poles[k].value, weights[k].value);
+    return at.point * (1 / at.weight);
   }
 
   Corner GetCorner(int i, int j) const {
@@ -240,6 +268,10 @@ PatchGrid::~PatchGrid() = default;
 
 PatchGrid::Corner PatchGrid::GetCorner(int i, int j) const {
   return spline_ ? spline_->GetCorner(i, j) : corners_[j * us_.size() + i];
+}
+
+Vec PatchGrid::GetPoint(int i, int j) const {
+  return spline_ ? spline_->GetPoint(i, j) : corners_[j * us_.size() + i].point;
 }
 
 }  // namespace vek::hlr

@@ -23,6 +23,7 @@ class PatchGrid {
   const std::vector<double>& GetUs() const { return us_; }
   const std::vector<double>& GetVs() const { return vs_; }
   Corner GetCorner(int i, int j) const;
+  Vec GetPoint(int i, int j) const;  // the corner's
 
  private:
   class SplineRows;

@@ -187,6 +187,10 @@ void Surface::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
   }
 }
 
+void Surface::FindCovers(const Vec& o, const Vec& d, double outwards, std::vector<Hit>& hits) const {
+  return kind_ == kFree ? free_->FindCovers(o, d, outwards, hits) : FindHits(o, d, hits);
+}
+
 void Surface::FindTorusHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
   // Counted from the point nearest to the centre, where the numbers are small.
   double a = d * d, shift = -(o * d) / a;

@@ -36,6 +36,10 @@ class FreeForm {
   virtual Vec NormalAt(const Vec& parameters) const = 0;
   virtual Vec NormalBeside(const Vec& parameters, const Vec& step) const = 0;
   virtual void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const = 0;
+  virtual void FindCovers(const Vec& origin, const Vec& direction, double /*outwards*/,
+                          std::vector<Hit>& hits) const {
+    FindHits(origin, direction, hits);
+  }
   virtual bool IsSeenFromSide(const Vec& direction, double tolerance) const = 0;
   virtual void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const = 0;
   const Box& GetSpace() const { return space_; }
@@ -79,6 +83,9 @@ class Surface {
 
   // Appends everything on the line, also behind its origin.
   void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
+  // Appends what may hide the origin from an eye in that direction, or more. What looks away hides nothing
+  // when normals point out of the material (`outwards` is 1) or into it (-1); 0 when there is none.
+  void FindCovers(const Vec& origin, const Vec& direction, double outwards, std::vector<Hit>& hits) const;
   // Whether the half of a plane or cylinder that looks in a direction lies there from all that is between the
   // points, farther than the tolerance. `where` receives the parameters that stand before them.
   bool StandsBefore(const std::vector<Vec>& points, const Vec& direction, double tolerance, Box& where) const;

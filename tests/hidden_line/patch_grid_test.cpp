@@ -7,8 +7,13 @@
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <TColgp_Array2OfPnt.hxx>
+#include <algorithm>
 #include <cmath>
 
+#include "platform/hidden_line/free_surface.h"
+
+using vek::hlr::Box;
+using vek::hlr::Hit;
 using vek::hlr::PatchGrid;
 using vek::hlr::Vec;
 
@@ -62,6 +67,59 @@ TEST(PatchGrid, KnowsCornersOfSplinesAsExactlyAsTheKernel) {
     }
     EXPECT_LT(worst, 1e-8);
   }
+}
+
+Box ParametersOf(const Handle(Geom_Surface) & surface) {
+  Box all;
+  surface->Bounds(all.low.x, all.high.x, all.low.y, all.high.y);
+  all.low.z = all.high.z = 0;
+  return all;
+}
+
+// Outlines are found on the borders, and followed through the patches.
+TEST(PatchBorder, IsExactlyWhereItsPatchesEnd) {
+  const Handle(Geom_BSplineSurface) waves = WavySurface();
+  const Box all = ParametersOf(waves);
+  const PatchGrid grid(waves, all, 1, 1);
+  vek::hlr::PatchWalker walker(grid, all);
+  const int i = static_cast<int>(grid.GetUs().size()) / 2, j = static_cast<int>(grid.GetVs().size()) / 3;
+  for (int alongU : {0, 1}) {
+    const int k = i + alongU, l = j + 1 - alongU;
+    const vek::hlr::PatchBorder border(grid, walker, i, j, k, l);
+    for (double ratio : {0.0, 0.3, 0.9}) {
+      const Vec from = {grid.GetUs()[i], grid.GetVs()[j], 0}, to = {grid.GetUs()[k], grid.GetVs()[l], 0};
+      const Vec place = from + (to - from) * ratio;
+      const vek::hlr::PatchWalker::Point expected = walker.At(place);
+      EXPECT_EQ((border.PointAt(place) - expected.point).Length(), 0);
+      EXPECT_EQ((border.NormalAt(place) - expected.normal).Length(), 0);
+    }
+  }
+}
+
+// Whoever asks what covers a point need not hear of what lies behind it, or looks away.
+TEST(Patches, FindAllThatMayCoverAPoint) {
+  const Handle(Geom_BSplineSurface) torus =
+      GeomConvert::SurfaceToBSplineSurface(new Geom_ToroidalSurface(gp_Ax3(), 100, 40));
+  const vek::hlr::Patches surface(torus, ParametersOf(torus), 1, 1);
+  std::size_t found = 0, expected = 0;
+  for (int i = 0; i < 300; ++i) {
+    const Vec origin = {130 * std::sin(i), 130 * std::cos(1.7 * i), 40 * std::sin(2.3 * i)};
+    const Vec direction = Vec{std::sin(3.1 * i), std::cos(0.9 * i), std::sin(0.4 * i) + 0.1}.Unit();
+    std::vector<Hit> hits, covers;
+    surface.FindHits(origin, direction, hits);
+    surface.FindCovers(origin, direction, 1, covers);
+    auto isBehind = [&](const Hit& hit) { return hit.distance <= 0 || hit.normal * direction <= 0; };
+    found += covers.size();
+    for (std::vector<Hit>* list : {&hits, &covers}) {
+      std::erase_if(*list, isBehind);
+      std::ranges::sort(*list, {}, &Hit::distance);
+    }
+    expected += hits.size();
+    ASSERT_EQ(covers.size(), hits.size()) << i;
+    for (std::size_t k = 0; k < hits.size(); ++k) EXPECT_NEAR(covers[k].distance, hits[k].distance, 1e-7);
+  }
+  EXPECT_GT(expected, 50u);
+  EXPECT_LT(found, 2 * expected) << "most of the rest was not looked at";
 }
 
 }  // namespace
