@@ -4,6 +4,7 @@
 #include "host/error_list.h"
 #include "host/marks.h"
 #include "host/refusal.h"
+#include "host/sheet_room.h"
 #include "platform/annotation/dimension_layout.h"
 #include "platform/annotation/generated_dimensions.h"
 #include "platform/drafting/coordinate_services.h"
@@ -66,10 +67,9 @@ bool Drawing::Make(const DrawingWork& work) {
     if (IsToBeComputed(view)) complete &= Update(view);
   for (const DrawnView& view : views_) TurnCenterMarks(view.view);
   if (work.hasDimensions) AddDimensions();
-  for (const DrawnView& view : views_) {
-    MoveToPosition(view);
-    AddTitle(view.view, FindTop(view));
-  }
+  for (const DrawnView& view : views_) MoveToPosition(view);
+  SheetRoom room(sheet_);
+  for (const DrawnView& view : views_) AddTitle(view.view, FindTop(view), room);
   PlaceLetters(sheet_);
   // Letters have left places where sizes stand better: the next update would find these.
   if (work.hasDimensions)

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "host/sheet_room.h"
 #include "interfaces/callout_profile.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
@@ -197,27 +198,6 @@ static void Write(VekIDrwText& title, const VekIGenerSpec_var& parameters, VekIC
   parts->InsertParameter(letter, "");
 }
 
-// Each as the view shows it.
-static VekMathBox2D PutOnSheet(const VekIDftView_var& view, const std::vector<VekMathPoint2D>& ends) {
-  const VekDftGenCoordConvertor convertor(view);
-  VekMathBox2D onSheet;
-  for (const VekMathPoint2D& end : ends) {
-    double x = 0, y = 0;
-    convertor.ViewToSheet(end.GetX(), end.GetY(), x, y);
-    onSheet.AddPoint({x, y});
-  }
-  return onSheet;
-}
-static std::vector<VekMathBox2D> ListMarksOnSheet(const VekIDftView_var& view) {
-  std::vector<VekMathBox2D> boxes;
-  for (const VekISpecObject_var& mark : VekIView_var(view)->GetCallouts())
-    for (std::vector<VekMathPoint2D>& part : ListPartsOfMark(mark)) {
-      for (VekMathPoint2D& end : part) GetPointInBrokenView(view, VekMathPoint2D(end), end);
-      boxes.push_back(PutOnSheet(view, part));
-    }
-  return boxes;
-}
-
 // Between a view and arrows above it, the title would seem to be theirs.
 static double FindTopOfMarks(const VekIDftView_var& view, const VekMathPoint2D& top) {
   double highest = top.GetY();
@@ -227,9 +207,24 @@ static double FindTopOfMarks(const VekIDftView_var& view, const VekMathPoint2D& 
   return highest;
 }
 
-// Center lines reach beyond what they belong to. The letters of marks are placed later.
-static void KeepOffLines(const VekIDftView_var& view, const VekIDrwText_var& title) {
-  constexpr double kFarthest = 12, kStep = 1, kRoom = 0.5;
+// From the usual place, the best ones first: titles stand over the middle of their view.
+static std::vector<VekMathVector2D> ListPlacesOfTitle() {
+  constexpr int kHighest = 11, kLowest = -4, kPlacesAside = 20;
+  constexpr double kStepAside = 3;
+  std::vector<VekMathVector2D> ways;
+  for (int i = 0; i <= kPlacesAside; ++i) {
+    const double aside = (i % 2 ? kStepAside : -kStepAside) * ((i + 1) / 2);
+    for (int up = 0; up <= kHighest; ++up) ways.emplace_back(aside, up);
+    for (int down = -1; down >= kLowest; --down) ways.emplace_back(aside, down);
+  }
+  return ways;
+}
+
+// Center lines reach beyond what they belong to, and other views may stand close by. The letters of marks are
+// placed later.
+static void FindRoomForTitle(const VekIDftView_var& view, const VekIDrwText_var& title,
+                             const SheetRoom& room) {
+  constexpr double kFarthest = 32, kRoom = 0.5;
   const double scale = VekGetScaleOnPaper(view);
   std::unordered_set<VekBaseUnknown*> leftOut{title->GetImpl(0)};
   for (const VekIDrwCallout_var mark : VekIView_var(view)->GetCallouts())
@@ -237,24 +232,26 @@ static void KeepOffLines(const VekIDftView_var& view, const VekIDrwText_var& tit
       if (letter) leftOut.insert(letter->GetImpl(0));
   VekMathPoint2D corners[4];
   if (FAILED(title->GetBoundingBox(corners))) return;
-  VekMathBox2D box, area;
+  VekMathBox2D box, area, onSheet = PutOnSheet(view, {std::begin(corners), std::end(corners)});
   for (const VekMathPoint2D& corner : corners) box.AddPoint(corner);
   area = box;
   area.Inflate(kFarthest / scale);
+  onSheet.Inflate(kFarthest);
   box.Inflate(kRoom / scale);
-  const VekDrawnLines drawn(view, area, leftOut);
+  VekDrawnLines drawn(view, area, leftOut);
+  drawn.KeepWithin(room.GetRoomOf(view, onSheet));
   double angle = 0, x = 0, y = 0;
   view->GetAngle(angle);
   title->GetPosition(x, y);
-  for (double way = 0; way < kFarthest; way += kStep) {
-    const VekMathVector2D up = Rotate({0, way / scale}, -angle);
-    if (!drawn.IsFree({box.GetLow() + up, box.GetHigh() + up})) continue;
-    if (way > 0) title->SetPosition(x + up.GetX(), y + up.GetY());
+  for (const VekMathVector2D& way : ListPlacesOfTitle()) {
+    const VekMathVector2D move = Rotate(way * (1 / scale), -angle);
+    if (!drawn.IsFree({box.GetLow() + move, box.GetHigh() + move})) continue;
+    if (way.Norm() > 0) title->SetPosition(x + move.GetX(), y + move.GetY());
     return;
   }
 }
 
-void AddTitle(const VekIDftView_var& view, VekMathPoint2D top) {
+void AddTitle(const VekIDftView_var& view, VekMathPoint2D top, SheetRoom& room) {
   constexpr double kLetters = 5, kGap = kRoomOfTitle - kLetters;
   constexpr int kMiddleBelow = 6;
   VekUnicodeString prefix, letter, suffix, formula, name;
@@ -271,7 +268,8 @@ void AddTitle(const VekIDftView_var& view, VekMathPoint2D top) {
   title->SetAnchorPoint(kMiddleBelow);
   VekIDrwAnnotation_var(title)->SetAngle(-angle * 180 / VekPI);
   Write(*title, view, VekIView_var(view)->GetViewName()->GetParameter("Ident"));
-  KeepOffLines(view, title);
+  FindRoomForTitle(view, title, room);
+  room.Measure(view);
 }
 
 // ---- Letters ----
@@ -295,42 +293,14 @@ static void PutBackLetters(const VekIDftView_var& view) {
   }
 }
 
-// On the sheet: what the view shows of the model, its marks, and all that is written there.
-static std::vector<VekMathBox2D> ListTaken(const VekIDftView_var& view) {
-  std::vector<VekMathBox2D> taken = ListMarksOnSheet(view);
-  const VekIGenerSpec_var parameters = view;
-  const std::unique_ptr<VekDraftingBox2D> shown(parameters ? parameters->GetBox2D() : nullptr);
-  if (shown && !shown->IsEmpty())
-    taken.push_back(PutOnSheet(view, {shown->GetLow(),
-                                      {shown->GetXMin(), shown->GetYMax()},
-                                      shown->GetHigh(),
-                                      {shown->GetXMax(), shown->GetYMin()}}));
-  VekListValVekBaseUnknown_var texts;
-  VekIView_var(view)->ListElements(VekIDrwText::ClassId(), texts);
-  for (const VekIDrwText_var text : texts) {
-    VekMathPoint2D corners[4];
-    if (SUCCEEDED(text->GetBoundingBox(corners)))
-      taken.push_back(PutOnSheet(view, {std::begin(corners), std::end(corners)}));
-  }
-  return taken;
-}
-
 void PlaceLetters(const VekISheet_var& sheet) {
-  const VekSheetSize size = VekGetSheetSize(sheet);
-  std::vector<VekIDftView_var> views;
-  std::vector<std::vector<VekMathBox2D>> taken;
+  for (const VekIDftView_var view : sheet->GetViews()) PutBackLetters(view);
+  SheetRoom room(sheet);
   for (const VekIDftView_var view : sheet->GetViews()) {
-    PutBackLetters(view);
-    views.push_back(view);
-    taken.push_back(ListTaken(view));
-  }
-  for (std::size_t i = 0; i < views.size(); ++i) {
-    const VekIView_var view = views[i];
-    if (!view->GetCallouts().Size()) continue;
-    VekRoomOnSheet room{GetRoomOnSheet(size.width, size.height), {}};
-    for (std::size_t other = 0; other < views.size(); ++other)
-      if (other != i) room.taken.insert(room.taken.end(), taken[other].begin(), taken[other].end());
-    VekMakeRoomForLetters(view, view->GetCallouts(), &room);
-    taken[i] = ListTaken(views[i]);
+    const VekListValVekISpecObject_var marks = VekIView_var(view)->GetCallouts();
+    if (!marks.Size()) continue;
+    const VekRoomOnSheet left = room.GetRoomOf(view);
+    VekMakeRoomForLetters(view, marks, &left);
+    room.Measure(view);
   }
 }

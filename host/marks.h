@@ -3,6 +3,8 @@
 
 #include "host/drawing.h"
 
+class SheetRoom;
+
 // A cutting line that ends at the outline of its view is lengthened: its arrows and letters stand clear then.
 // `shown` is what the view shows, which must have its scale by now.
 void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& section,
@@ -22,8 +24,8 @@ std::vector<std::vector<VekMathPoint2D>> ListPartsOfMark(const VekISpecObject_va
 void TurnCenterMarks(const VekIView_var& view);
 
 // "A-A", or "A (2:1)" for a detail, above a view that is marked in another one, and above the marks in it.
-// `top` is the highest point of what it shows, on the sheet.
-void AddTitle(const VekIDftView_var& view, VekMathPoint2D top);
+// `top` is the highest point of what it shows, on the sheet. It keeps off the other views, as far as it can.
+void AddTitle(const VekIDftView_var& view, VekMathPoint2D top, SheetRoom& room);
 constexpr double kRoomOfTitle = 11, kHalfTitle = 12;
 
 // Letters stand where the sheet, whose views must be up to date, shows nothing else: those of details next to

@@ -4,6 +4,7 @@
 
 #include "host/marks.h"
 #include "host/refusal.h"
+#include "host/sheet_room.h"
 #include "platform/drafting/assembly_update.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_boxes.h"
@@ -59,10 +60,11 @@ static VekMathPoint2D FindTop(const VekIDftView_var& view, const VekDraftingBox2
 bool ScriptedDrawing::Finish() {
   VekListValVekIPLMUpdateError_var errors;  // the views keep them, too, with all that they have to say
   const bool isRight = VekUpdateAssembly(VekIAssemblyUpdateActor_var(sheet_->GetDrawing()), errors);
+  SheetRoom room(sheet_);
   for (const VekIDftView_var view : sheet_->GetViews()) {
     const VekIGenerSpec_var parameters = VekIView_var(view)->GetGenerSpec();
     const std::unique_ptr<VekDraftingBox2D> shown(parameters ? parameters->GetBox2D() : nullptr);
-    if (shown && !shown->IsEmpty()) AddTitle(view, FindTop(view, *shown));
+    if (shown && !shown->IsEmpty()) AddTitle(view, FindTop(view, *shown), room);
   }
   PlaceLetters(sheet_);
   return isRight;

@@ -12,8 +12,9 @@
 namespace {
 
 constexpr double kLeft = 20, kMargin = 10, kTitleBlock = 25;
-constexpr double kLeastGap = 16;  // between and around the views: letters of details stand there
-constexpr double kApart = 4;      // between what surrounds them
+constexpr double kLeastGap = 16;     // between and around the views: letters of details stand there
+constexpr double kApart = 4;         // between what surrounds them
+constexpr double kCentringMark = 5;  // within the frame
 constexpr double kRounding = 1e-6;
 
 struct Size {
@@ -272,6 +273,15 @@ VekMathBox2D GetOutline(const SheetView& view, double sheetScale) {
 
 VekMathBox2D GetRoomOnSheet(double sheetWidth, double sheetHeight) {
   return {{kLeft, kMargin + kTitleBlock}, {sheetWidth - kMargin, sheetHeight - kMargin}};
+}
+
+std::vector<VekMathBox2D> ListCentringMarks(double sheetWidth, double sheetHeight) {
+  constexpr double kHalfWidth = 0.5;
+  const double x = sheetWidth / 2, y = sheetHeight / 2, right = sheetWidth - kMargin,
+               top = sheetHeight - kMargin;
+  return {{{kLeft, y - kHalfWidth}, {kLeft + kCentringMark, y + kHalfWidth}},
+          {{right - kCentringMark, y - kHalfWidth}, {right, y + kHalfWidth}},
+          {{x - kHalfWidth, top - kCentringMark}, {x + kHalfWidth, top}}};
 }
 
 double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, double sheetHeight) {

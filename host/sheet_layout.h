@@ -52,3 +52,5 @@ VekMathBox2D GetOutline(const SheetView& view, double sheetScale);
 
 // Within the frame, and above the title block.
 VekMathBox2D GetRoomOnSheet(double sheetWidth, double sheetHeight);
+// They reach into that.
+std::vector<VekMathBox2D> ListCentringMarks(double sheetWidth, double sheetHeight);

@@ -10,6 +10,9 @@
 #include "host/drawing.h"
 #include "host/model.h"
 #include "host/options.h"
+#include "host/sheet_room.h"
+#include "platform/annotation/texts.h"
+#include "platform/drafting/generation_spec.h"
 #include "tests/host/run.h"
 #include "tests/support/dump.h"
 #include "tests/support/paths.h"
@@ -70,6 +73,33 @@ TEST_F(ScriptedDrawingTest, DrawsTheLinesThatOptionsDraw) {
     ASSERT_TRUE(drawing.Make(ReadArguments(c.options, ListOptions()).work));
     EXPECT_EQ(LinesOf(views[c.number]), LinesOf(FindView(drawing.GetSheet(), c.name))) << c.name;
   }
+}
+
+// The upper one would stand on a centring mark, the lower one on the view above it.
+TEST_F(ScriptedDrawingTest, PutsTitlesWhereOtherViewsLeaveRoom) {
+  Write("close.py", R"(
+front = sheet.MakeFrontView(110, 80, [model], [1, 0, 0, 0, 0, 1], "", False, properties)
+for y in (265, 236):
+    sheet.MakeCircularDetailView(210, y, 72, 20, 12, front, "", False, properties)
+)");
+  const Model model("");
+  ScriptedDrawing scripted(model.root, Path("close.py"));
+  ASSERT_TRUE(scripted.Finish());
+  const SheetRoom room(scripted.GetSheet());
+  int titles = 0;
+  for (const VekIDftView_var view : scripted.GetSheet()->GetViews()) {
+    VekListValVekBaseUnknown_var texts;
+    if (VekIGenerSpec_var(view)) VekIView_var(view)->ListElements(VekIDrwText::ClassId(), texts);
+    for (const VekIDrwText_var text : texts) {
+      VekMathPoint2D corners[4];
+      text->GetBoundingBox(corners);
+      const VekMathBox2D title = PutOnSheet(view, {std::begin(corners), std::end(corners)});
+      for (const VekMathBox2D& taken : room.GetRoomOf(view, title).taken)
+        EXPECT_FALSE(taken.Intersects(title)) << title.GetYMin();
+      ++titles;
+    }
+  }
+  EXPECT_EQ(titles, 2);
 }
 
 TEST_F(ScriptedDrawingTest, KeepsTheOldDrawingWhenTheScriptFails) {
