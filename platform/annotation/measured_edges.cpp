@@ -196,6 +196,20 @@ static std::optional<VekMeasure> MeasureAgain(VekBaseUnknown* tie, const VekMeas
   return {};
 }
 
+// Of two outlines of a round face the user may have deleted one: the other one, on the far side of its
+// middle, is no substitute.
+static bool IsOtherOutline(const VekTiedCells& tied, const VekMeasure& found, const VekMeasure& expected,
+                           const VekMathPoint2D& middle) {
+  if (tied.cells.Size() != 1 || !VekFace_var(tied.cells[1])) return false;
+  constexpr double kParallel = 1e-3;
+  const VekMathVector2D along = expected.to - expected.from, now = found.to - found.from;
+  const auto getSide = [&](const VekMeasure& one) {
+    return along ^ (one.from + (one.to - one.from) / 2 - middle);
+  };
+  return std::abs(along ^ now) < kParallel * along.Norm() * now.Norm() &&
+         getSide(found) * getSide(expected) < 0;
+}
+
 VekMeasuredEdges::VekMeasuredEdges(const VekIView_var& view) : view_(view) {
   if (const VekIDftView_var drawn = view) drawn->GetGenView(VekIHlrView::ClassId(), generated_.ReceiveAny());
 }
@@ -207,6 +221,8 @@ std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const V
   const std::optional<ShownCells> shown = FindShown(view_, tied);
   const VekMathVector2D way = shown ? FindWay(tie, *shown) : VekMathVector2D();
   std::optional<VekMeasure> found = Find(tied, {last.from + way, last.to + way}, kind);
+  if (found && shown && IsOtherOutline(tied, *found, {last.from + way, last.to + way}, shown->middle))
+    return {};
   if (!found || !shown) return found;
   if (const auto whole = MeasureAgain(tie, last, *shown)) {
     const VekBaseUnknown_var curve = found->curve;

@@ -96,6 +96,19 @@ TEST_F(TiedEdges, AreMissedWhileTheyAreGone) {
   }
 }
 
+// The note is the user's: he may want it beside another edge.
+TEST_F(TiedEdges, AreMissedWhenTheUserDeletesThem) {
+  const VekIDrawItem_var edge = FindEdge(front, 33, -1);
+  const VekIDrwText_var text = Write(front, 40, -20, edge);
+  const VekMathPoint2D tip = TipOf(LeaderOf(text));
+  VekISpecObject_var(Get<VekIHlrView>(front))->Remove(edge);
+  for (const double way : {0, 7}) {
+    PutBolt({way, 0, 0});
+    EXPECT_FALSE(LeaderOf(text)->IsAnchored());
+    EXPECT_EQ(TipOf(LeaderOf(text)).DistanceTo(tip), 0);
+  }
+}
+
 // The edge itself became a plain line there.
 TEST_F(TiedEdges, KeepTheirPlaceInIsolatedViews) {
   const VekIDrawItem_var edge = FindEdge(front, 33, -1);
