@@ -1,15 +1,31 @@
 #include "computation/step_outlines.h"
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "computation/cut_edges.h"
 #include "computation/edge_dressup.h"
 #include "computation/line_pieces.h"
+#include "computation/remove_item.h"
 #include "platform/hidden_line/exact.h"
+#include "platform/polyhedral/body.h"
+#include "platform/sketch/curves.h"
 
 StepOutlines::StepOutlines(const SectionProfile& section, const VekMathPlane& view)
     : section_(section), view_(view), steps_(section, view) {}
+
+static VekMathPoint FindMiddle(const VekDrwHLRBodyRecord& record, const VekHLRFace& face) {
+  VekMathBox box;
+  if (VekFace* exact = face.Get3DFace()) {
+    exact->GetBoundingBox(box);
+  } else {
+    const std::vector<VekMathPoint>& points = record.solid->PolyBody->GetPolyBody()->GetPoints();
+    for (const VekPolyTriangle& triangle : face.GetPolyFace()->GetTriangles())
+      for (int corner : triangle) box.AddPoint(points[corner]);
+  }
+  return box.GetCenter();
+}
 
 // Between its planes a section makes faces that are seen edge-on. Where a cut face ends, a wall of the body
 // may stand as well.
@@ -17,13 +33,13 @@ StepOutlines::Edge StepOutlines::Examine(const VekDrwHLRBodyRecord& record,
                                          const VekHLRResultBrowser& browser) const {
   Edge edge;
   if (record.faceInfos.empty()) return edge;
-  VekFace* cut = nullptr;
+  const VekHLRFace* cut = nullptr;
   for (int i = 1; i <= browser.GetNbFaces(); ++i) {
     VekHLRFace* face = browser.GetFace(i);
     const VekDrwHLRBodyRecord::FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
     if (!info || !ShowsMaterial(info->maker)) continue;
     if (!IsSeenEdgeOn(*face, -view_.GetNormal()))
-      cut = face->Get3DFace();
+      cut = face;
     else if (info->maker == FaceMaker::kSection)
       edge.isOfStep = true;
   }
@@ -52,21 +68,34 @@ void StepOutlines::AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResult
   if (!edge.cut) return;
   const bool showsBody = section_.type != VekSectionFacesOnly;
   if (!edge.isOfStep && showsBody && line >= 0) lines_.push_back({line, &record, true});
-  VekMathBox box;
-  edge.cut->GetBoundingBox(box);
   double x = 0, y = 0;
-  view_.Project(record.placement * box.GetCenter(), x, y);
+  view_.Project(record.placement * FindMiddle(record, *edge.cut), x, y);
   // Of an unfolded section each piece has a record of its own.
   steps_.AddEdge(record.owner.Get(), {x, y}, edge.from, edge.to);
+}
+
+namespace {
+struct Ends {
+  VekMathPoint2D from, to;
+};
+}  // namespace
+
+static std::optional<Ends> FindEnds(const IDMCurve2D_var& line) {
+  double range[2], points[4];
+  if (!line || FAILED(line->GetParamRange(&range[0], &range[1])) ||
+      FAILED(line->EvalPoints(2, range, points)))
+    return std::nullopt;
+  return Ends{{points[0], points[1]}, {points[2], points[3]}};
 }
 
 void StepOutlines::Draw(LinePieces& lines, const EdgeDressup& dressup) {
   for (const auto& [line, record, isOfModel] : std::exchange(lines_, {})) {
     const VekIDrawItem_var item = lines.GetItems()[line];
-    const VekPLine_var geometry = item->IsNull() ? nullptr : item->GetGeom();
-    if (!geometry || VekDrwIsHiddenLine(item->GetShowMode())) continue;
+    if (item->IsNull() || VekDrwIsHiddenLine(item->GetShowMode())) continue;
+    const std::optional<Ends> ends = FindEnds(item);
+    if (!ends) continue;
     // No edge of the model stands behind the line: by this it is found again.
-    const int segment = isOfModel ? 0 : steps_.FindSegment(geometry->GetStart(), geometry->GetEnd());
+    const int segment = isOfModel ? 0 : steps_.FindSegment(ends->from, ends->to);
     if (segment) {
       item->SetSectionData(section_.segments[segment - 1].line);
       item->SetOperatorSegmentNumber(segment);
@@ -77,11 +106,18 @@ void StepOutlines::Draw(LinePieces& lines, const EdgeDressup& dressup) {
       if (piece.GetShowMode() == VekDrwNotDrawn) piece.SetShowMode(VekDrwVisible);
       dressup.MakeLookLikeSolid(piece, *record);
     };
-    const std::vector<SectionSteps::Piece> pieces = steps_.Split(geometry->GetStart(), geometry->GetEnd());
-    for (std::size_t i = 1; i < pieces.size(); ++i)
+    const std::vector<SectionSteps::Piece> pieces = steps_.Split(ends->from, ends->to);
+    if (pieces.empty()) continue;
+    // What is drawn of a mesh cannot be shortened.
+    const bool staysInPart = pieces.size() == 1 || item->GetGeom();
+    for (std::size_t i = staysInPart; i < pieces.size(); ++i)
       if (const VekIDrawItem_var added = lines.Add(line, pieces[i].from, pieces[i].to))
         dress(*added, pieces[i].goesOn);
+    if (!staysInPart) {
+      RemoveItem(item);
+      continue;
+    }
     if (pieces.size() > 1) lines.Shorten(line, pieces[0].from, pieces[0].to);
-    if (!pieces.empty()) dress(*item, pieces[0].goesOn);
+    dress(*item, pieces[0].goesOn);
   }
 }

@@ -9,6 +9,7 @@
 
 class EdgeDressup;
 class LinePieces;
+class VekHLRFace;
 class VekHLRResultBrowser;
 
 class StepOutlines {
@@ -25,8 +26,8 @@ class StepOutlines {
 
  private:
   struct Edge {
-    bool isOfStep = false;   // the section made it
-    VekFace* cut = nullptr;  // the cut face that it ends along a step
+    bool isOfStep = false;            // the section made it
+    const VekHLRFace* cut = nullptr;  // the cut face that it ends along a step
     VekMathPoint2D from, to;
   };
   Edge Examine(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser) const;

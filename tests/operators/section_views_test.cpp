@@ -1,4 +1,5 @@
 // Views of sections follow their profile, wherever it comes from.
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "interfaces/view_operators.h"
@@ -11,6 +12,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
+#include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 #include "view_spec/style_services.h"
 
@@ -55,6 +57,7 @@ struct SectionViewsTest : testing::Test {
   VekIView_var Cut(const VekISketch_var& profile, VekBaseUnknown* profile3D,
                    const VekIPrdObject_var& shown) const {
     VekIView_var view = drawing.AddView(100, 100, "Section");
+    VekIGenerSpec_var(view)->SetPolyhedralDataIntegrationInExact(true);
     EXPECT_EQ(VekIGenerSpec_var(view)->CreateSection(profile, 0, 0, {0, 1, 0}, parent, 0, profile3D,
                                                      profile3D ? shown : nullptr),
               S_OK);
@@ -370,5 +373,22 @@ TEST_F(SectionViewsTest, TellTheirStepsFromOtherPartsInLine) {
     const std::string drawn = Dump(Cut(NewSketch({{-5, 10}, {20, 10}, {20, 20}, {105, 20}}), nullptr, root));
     EXPECT_NE(drawn.find("line 20,0 20,10 of Plate/Body.1; width 1, type 4\n"), std::string::npos) << drawn;
     EXPECT_NE(drawn.find("line 20,-3 20,0 of Block/Pad.1; width 2, type 1\n"), std::string::npos) << drawn;
+  }
+}
+
+// Beside a channel that leads through a block. One step lies in the material, the other in the channel.
+TEST_F(SectionViewsTest, OutlineTheMaterialThatEndsAtTheirStepsInMeshesToo) {
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 100, 60).AddRectangle(40, 20, 60, 40),
+                           30);
+  block.Update();
+  const PartInProduct exact(block);
+  const MeshDocument mesh(block.GetBody());
+  for (const VekIPrdObject_var& root : {exact.root, mesh.product}) {
+    SCOPED_TRACE(root == exact.root ? "exact" : "mesh");
+    const std::string drawn =
+        Dump(Cut(NewSketch({{-5, 10}, {20, 10}, {20, 15}, {50, 15}, {50, 30}, {105, 30}}), nullptr, root));
+    EXPECT_THAT(drawn, testing::ContainsRegex("line 20,0 20,30 [^\n]*width 1, type 4"));
+    EXPECT_THAT(drawn, testing::ContainsRegex("line 50,0 50,30 [^\n]*width 2, type 1"));
   }
 }
