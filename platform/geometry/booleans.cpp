@@ -6,6 +6,7 @@
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -30,7 +31,7 @@ namespace vek::geometry {
 
 namespace {
 
-constexpr double kResolution = 1.0e-4;
+constexpr double kResolution = 1.0e-4, kCoarsest = 100 * kResolution;
 
 template <class Algorithm>
 std::unique_ptr<BRepAlgoAPI_BuilderAlgo> Prepare(const TopTools_ListOfShape& tools) {
@@ -161,8 +162,10 @@ bool IsTorn(const TopoDS_Shape& left, const TopoDS_Shape& object, const TopoDS_S
 
 }  // namespace
 
-// What is left is null when that is nothing.
-static Outcome Build(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+// What is left is null when that is nothing. What lies closer than the last of its attempts allows counts as
+// one.
+static Outcome Build(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
+                     double coarsest = kCoarsest) {
   VolumeCheck check(operation, object, tool);
   const bool almostTouch = HaveFacesThatAllButTouch(object, tool);
   if (!almostTouch)
@@ -177,11 +180,11 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   // Faces that all but touch need another try, which takes what lies closer than that for one.
   // Parts that were modeled far from their origin are less exact still: where that is nothing beside their
   // size, it is better than no cut.
-  constexpr double kCoarsest = 100 * kResolution, kNothing = 5e-4;
+  constexpr double kNothing = 5e-4;
   std::vector<double> attempts{0, kResolution, 10 * kResolution, kCoarsest};
   if (almostTouch) std::swap(attempts[0], attempts[1]);
   for (double fuzz : attempts) {
-    if (fuzz == kCoarsest && fuzz > kNothing * SizeOf(object)) break;
+    if (fuzz > coarsest || (fuzz == kCoarsest && fuzz > kNothing * SizeOf(object))) break;
     std::unique_ptr<BRepAlgoAPI_BuilderAlgo> work;
     if (operation == Operation::Common)
       work = Prepare<BRepAlgoAPI_Common>(tools);
@@ -213,20 +216,43 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
 
 // Some places are too special for the kernel: a cut that touches one bore, and steps aside in the axis of
 // another one that crosses it. Then the tool is moved by less than anybody sees.
-static Outcome BuildOrMoveTool(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+static Outcome BuildWithMovedTool(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  gp_Trsf aside;
+  aside.SetTranslation(gp_Vec(3, 5, 7) * kResolution);
+  const Outcome outcome = Build(operation, object, tool.Moved(aside));
+  Handle(BRepTools_History) history = new BRepTools_History;
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(tool, cells);
+  for (int i = 1; i <= cells.Extent(); ++i)
+    if (BRepTools_History::IsSupportedType(cells(i))) history->AddModified(cells(i), cells(i).Moved(aside));
+  history->Merge(outcome.history);
+  return {outcome.shape, history};
+}
+
+// Where edges lie off their faces, it often copes with free-form faces in place of round ones.
+static Outcome BuildWithFreeForms(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  // What both have in common may be asked either way round.
+  const bool isTool = operation == Operation::Common && HasMoreFaces(tool, object);
+  const TopoDS_Shape& body = isTool ? tool : object;
+  BRepBuilderAPI_NurbsConvert free(body, true);
+  const Outcome outcome =
+      Build(operation, isTool ? object : free.Shape(), isTool ? free.Shape() : tool, kResolution);
+  TopTools_ListOfShape bodies;
+  bodies.Append(body);
+  Handle(BRepTools_History) history = new BRepTools_History(bodies, free);
+  history->Merge(outcome.history);
+  return {outcome.shape, history};
+}
+
+static Outcome BuildSomehow(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
   try {
     return Build(operation, object, tool);
   } catch (const Standard_Failure&) {
-    gp_Trsf aside;
-    aside.SetTranslation(gp_Vec(3, 5, 7) * kResolution);
-    const Outcome outcome = Build(operation, object, tool.Moved(aside));
-    Handle(BRepTools_History) history = new BRepTools_History;
-    TopTools_IndexedMapOfShape cells;
-    TopExp::MapShapes(tool, cells);
-    for (int i = 1; i <= cells.Extent(); ++i)
-      if (BRepTools_History::IsSupportedType(cells(i))) history->AddModified(cells(i), cells(i).Moved(aside));
-    history->Merge(outcome.history);
-    return {outcome.shape, history};
+  }
+  try {
+    return BuildWithMovedTool(operation, object, tool);
+  } catch (const Standard_Failure&) {
+    return BuildWithFreeForms(operation, object, tool);
   }
 }
 
@@ -237,11 +263,11 @@ static Outcome BuildWithoutDistant(Operation operation, const TopoDS_Shape& obje
   DistantFeatures distant(cutsTool ? tool : object, cutsTool ? object : tool, isCommon);
   if (distant.AreMany()) {
     const TopoDS_Shape rest = distant.TakeOut();
-    Outcome outcome = BuildOrMoveTool(operation, cutsTool ? object : rest, cutsTool ? rest : tool);
+    Outcome outcome = BuildSomehow(operation, cutsTool ? object : rest, cutsTool ? rest : tool);
     if (outcome.shape.IsNull()) return outcome;
     if (const auto whole = distant.PutBack(outcome.shape, outcome.history)) return {*whole, outcome.history};
   }
-  return BuildOrMoveTool(operation, object, tool);
+  return BuildSomehow(operation, object, tool);
 }
 
 // The history of shapes that were moved back by the way, told of those that were not.

@@ -1,13 +1,20 @@
 // Prisms, Booleans, skins, wires and copies, and the journals that follow faces through them.
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_OffsetCurve.hxx>
+#include <Geom_Plane.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
+#include <TopoDS_Face.hxx>
 #include <functional>
 
 #include "platform/geometry/kernel.h"
@@ -249,6 +256,42 @@ TEST_F(Operators, StepsOfACutMayStandInTheAxisOfABore) {
   EXPECT_NEAR(VolumeOf(shown), (120 * 48 + 60 * 36) * 60 - channelsThere, 0.05 * channelsThere);
   VekListPtrVekFace faces;
   shown->GetCells(2, faces);
+  for (VekFace* face : faces) EXPECT_EQ(Firsts(face).Size(), 1);
+}
+
+// As in files whose edges lie off their faces. The kernel finds a piece of it, or nothing, and calls that a
+// success.
+TEST_F(Operators, BodiesWhoseFacesDoNotFitAreCut) {
+  constexpr double kGap = 1e-3;
+  TopoDS_Shape sharp = BRepPrimAPI_MakeBox(20, 10, 8).Shape();
+  for (const TopoDS_Shape& hole :
+       {BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(10, 5, -1), gp::DZ()), 2, 10).Shape(),
+        BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(-1, 5, 4), gp::DX()), 1.5, 30).Shape()})
+    sharp = BRepAlgoAPI_Cut(sharp, hole).Shape();
+  BRepFilletAPI_MakeFillet rounded(sharp);
+  for (TopExp_Explorer edge(sharp, TopAbs_EDGE); edge.More(); edge.Next())
+    if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() != GeomAbs_Line)
+      rounded.Add(0.5, TopoDS::Edge(edge.Current()));
+  const TopoDS_Shape block = rounded.Shape();
+  VekBody *body = vek::kernel::CreateBody(factory, block), *tool = Box({8, -50, -50}, {50, 50, 50});
+  auto cutIt = [&] {
+    return RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynDifference, body, tool));
+  };
+  const double expected = VolumeOf(cutIt());
+  int count = 0;
+  for (TopExp_Explorer face(block, TopAbs_FACE); face.More(); face.Next()) {
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face.Current()));
+    if (!surface->IsKind(STANDARD_TYPE(Geom_Plane)))
+      surface->Translate(gp_Vec(++count % 2 ? kGap : -kGap, count % 3 ? kGap / 2 : -kGap, kGap / 3));
+  }
+  for (TopExp_Explorer edge(block, TopAbs_EDGE); edge.More(); edge.Next())
+    BRep_Builder().UpdateEdge(TopoDS::Edge(edge.Current()), 2 * kGap);
+  for (TopExp_Explorer corner(block, TopAbs_VERTEX); corner.More(); corner.Next())
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(corner.Current()), 2 * kGap);
+  VekBody* left = cutIt();
+  EXPECT_NEAR(VolumeOf(left), expected, 0.01 * expected);
+  VekListPtrVekFace faces;
+  left->GetCells(2, faces);
   for (VekFace* face : faces) EXPECT_EQ(Firsts(face).Size(), 1);
 }
 
