@@ -36,12 +36,22 @@ struct Narrow {
   float xy[2];
 };
 
-void AddThin(Vek2DBagRep& bag, VekRep* rep) {
-  VekGraphicAttributeSet thin;
-  thin.SetThickness(1);
-  rep->SetGraphicAttributeSet(thin);
-  bag.AddChild(rep);
-}
+// Thin and black, until somebody wants it otherwise.
+class Drawing {
+ public:
+  explicit Drawing(VekBaseUnknown* dimension) {
+    pen_.SetThickness(1);
+    if (VekIVisProperties_var properties = dimension) properties->GetGraphicAttributSet(pen_, VekGeomLines);
+  }
+  void Add(VekRep* rep) {
+    rep->SetGraphicAttributeSet(pen_);
+    bag->AddChild(rep);
+  }
+  Vek2DBagRep* const bag = Vek2DBagRep::CreateRep();
+
+ private:
+  VekGraphicAttributeSet pen_;
+};
 
 }  // namespace
 
@@ -52,23 +62,23 @@ VekRep* VekDimensionShape::BuildRep() {
   place.turn = GetTurn();
   const double paper = 1 / GetScale();
   const vek::DimensionFigure figure(fields, place, paper);
-  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  Drawing drawing(GetImpl(0));
   for (const auto& [from, to] : figure.lines)
-    AddThin(*bag, Vek2DLineRep::CreateRep(Narrow(from).xy, Narrow(to).xy));
+    drawing.Add(Vek2DLineRep::CreateRep(Narrow(from).xy, Narrow(to).xy));
   if (const auto& arc = figure.arc; arc.radius > 0)
-    AddThin(*bag, Vek2DArcCircleRep::CreateRep(Narrow(arc.center).xy, static_cast<float>(arc.radius),
-                                               static_cast<float>(arc.start),
-                                               static_cast<float>(arc.start + arc.sweep)));
+    drawing.Add(Vek2DArcCircleRep::CreateRep(Narrow(arc.center).xy, static_cast<float>(arc.radius),
+                                             static_cast<float>(arc.start),
+                                             static_cast<float>(arc.start + arc.sweep)));
   constexpr float kHeadAngle = 30;
   const float head = static_cast<float>(vek::DimensionFigure::kHead * paper);
   for (const auto& [tip, direction] : figure.heads)
-    AddThin(*bag, Vek2DArrowSymbolRep::CreateRep(Narrow(tip).xy, Narrow(direction).xy, head, kHeadAngle,
-                                                 VekFilledArrow));
+    drawing.Add(Vek2DArrowSymbolRep::CreateRep(Narrow(tip).xy, Narrow(direction).xy, head, kHeadAngle,
+                                               VekFilledArrow));
   if (!figure.heads.empty())
-    AddThin(*bag, Vek2DTextRep::CreateRep(
-                      new Vek2DTextGP(Narrow(figure.textMiddle).xy, figure.text.c_str(),
-                                      static_cast<float>(vek::DimensionFigure::kTextHeight * paper),
-                                      static_cast<float>(figure.textAngle), Vek2DTextGP::kMiddle)));
-  VekShowObject(*bag, GetImpl(0));
-  return bag;
+    drawing.Add(
+        Vek2DTextRep::CreateRep(new Vek2DTextGP(Narrow(figure.textMiddle).xy, figure.text.c_str(),
+                                                static_cast<float>(vek::DimensionFigure::kTextHeight * paper),
+                                                static_cast<float>(figure.textAngle), Vek2DTextGP::kMiddle)));
+  VekShowObject(*drawing.bag, GetImpl(0));
+  return drawing.bag;
 }

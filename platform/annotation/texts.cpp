@@ -618,6 +618,37 @@ VekLeaderShape VekReadLeaderShape(VekIDrwText* text, VekIDrwLeader* leader) {
           kHeadAngle};
 }
 
+// A text has one colour, whichever way it was given.
+class VekTextProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekTextProperties, VekExtIVisProperties)
+ public:
+  HRESULT SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned first,
+                           int second) override {
+    unsigned red = 0, green = 0, blue = 0;
+    if (IsColor(propertyType, geomType) && SUCCEEDED(values.GetColor(red, green, blue)))
+      VekIDrwTextProperties_var(GetImpl(0))->SetColor(red, green, blue);
+    return VekExtIVisProperties::SetPropertiesAtt(values, propertyType, geomType, first, second);
+  }
+  HRESULT GetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned first,
+                           int second) override {
+    const HRESULT rc = VekExtIVisProperties::GetPropertiesAtt(values, propertyType, geomType, first, second);
+    const int color = VekFields(GetImpl(0)).GetInteger(kColor);
+    if (IsColor(propertyType, geomType)) values.SetColor(color >> 16 & 255, color >> 8 & 255, color & 255);
+    return rc;
+  }
+  HRESULT ResetPropertiesAtt(int propertyType, int geomType) override {
+    if (IsColor(propertyType, geomType)) VekFields(GetImpl(0)).Unset(kColor);
+    return VekExtIVisProperties::ResetPropertiesAtt(propertyType, geomType);
+  }
+
+ private:
+  static bool IsColor(int propertyType, int geomType) {
+    return geomType == VekGeomLines && (propertyType == VekPropertyColor || propertyType == VekPropertyAll);
+  }
+};
+VEK_EXTENSION(VekTextProperties, VekDataExtension, kText)
+VEK_ANSWERS(VekTextProperties, VekIVisProperties)
+
 class VekTextShape : public VekExtElementVisu {
   VEK_COMPONENT(VekTextShape, VekExtElementVisu)
  public:

@@ -207,6 +207,42 @@ VEK_ANSWERS(VekEDitto, VekI2DDitto)
 VEK_ANSWERS(VekEDitto, VekIMove2D)
 VEK_ANSWERS(VekEDitto, VekIFeatureCopied)
 
+// Its elements look as in their sketch, until somebody wants them otherwise.
+class VekDittoProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekDittoProperties, VekExtIVisProperties)
+ protected:
+  int GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType, int geomType) override {
+    const bool isOfElements = propertyType == VekPropertyColor || propertyType == VekPropertyLineType ||
+                              propertyType == VekPropertyWidth;
+    return isOfElements ? E_FAIL
+                        : VekExtIVisProperties::GetOneStandardProperty(values, propertyType, geomType);
+  }
+};
+VEK_EXTENSION(VekDittoProperties, VekDataExtension, kDitto)
+VEK_ANSWERS(VekDittoProperties, VekIVisProperties)
+
+static void ForceLooks(Vek2DBagRep& bag, VekIVisProperties& ditto) {
+  VekVisPropertiesValues looks;
+  for (int geomType : {VekGeomDittos, VekGeomLines})  // the last one wins
+    ditto.GetPropertiesAtt(looks, VekPropertyAll, geomType);
+  VekGraphicAttributeSet forced = bag.GetGraphicAttributeSet();
+  unsigned mode = 0, red = 0, green = 0, blue = 0, value = 0;
+  if (SUCCEEDED(looks.GetColor(red, green, blue))) {
+    forced.SetColor(red, green, blue);
+    mode |= VekInheritColor;
+  }
+  if (SUCCEEDED(looks.GetLineType(value))) {
+    forced.SetLineType(value);
+    mode |= VekInheritLineType;
+  }
+  if (SUCCEEDED(looks.GetWidth(value))) {
+    forced.SetThickness(value);
+    mode |= VekInheritThickness;
+  }
+  bag.SetGraphicAttributeSet(forced);
+  bag.SetInheritanceMode(mode);
+}
+
 class VekDittoShape : public VekExtElementVisu {
   VEK_COMPONENT(VekDittoShape, VekExtElementVisu)
  public:
@@ -223,6 +259,7 @@ class VekDittoShape : public VekExtElementVisu {
     Vek3x3Matrix matrix;
     matrix.SetComponents(first, second, origin);
     bag->SetMatrix(matrix);
+    if (VekIVisProperties_var looks = ditto) ForceLooks(*bag, *looks);
     VekShowObject(*bag, ditto);
     return bag;
   }

@@ -117,6 +117,17 @@ TEST_F(Dimensions, FollowTheirConstraint) {
   EXPECT_FALSE(VekFields(dimension).IsSet("Value")) << "an old value would be wrong";
 }
 
+TEST_F(Dimensions, AreDrawnInTheirColor) {
+  const VekIDrwDimDimension_var dimension = Make();
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  VekIVisProperties_var(dimension)->SetPropertiesAtt(red, VekPropertyColor, VekGeomLines);
+  const VekRep* drawn = VekI2DGeoVisu_var(dimension)->GetRep();
+  ASSERT_TRUE(drawn && drawn->GetChildren().Size());
+  for (const VekRep* part : drawn->GetChildren())
+    EXPECT_EQ(part->GetGraphicAttributeSet().color >> 8, 0xFF0000u);
+}
+
 TEST_F(Dimensions, MeasureWhatIsDrawn) {
   const double a[2] = {0, 0}, b[2] = {30, 40}, center[2] = {5, 5};
   VekI2DWFFactory_var draw = top;

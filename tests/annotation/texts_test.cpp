@@ -102,6 +102,28 @@ TEST_F(Texts, ShowParametersAsTheyAre) {
   EXPECT_EQ("C", Read(fresh));
 }
 
+TEST_F(Texts, HaveTheColorThatTheyWereGivenLast) {
+  const VekIDrwText_var text = Write("Ground");
+  const double tip[] = {20, 20};
+  VekIDrwEltWithLeader_var(text)->CreateLeader(1, tip, VekFilledArrow, nullptr);
+  const auto expectColor = [&](unsigned color) {
+    int red = 0, green = 0, blue = 0;
+    VekDftVisPropertiesToolbox::GetColor(text, red, green, blue);
+    EXPECT_EQ(unsigned(red << 16 | green << 8 | blue), color);
+    for (const VekRep* part : VekI2DGeoVisu_var(text)->GetRep()->GetChildren())
+      EXPECT_EQ(part->GetGraphicAttributeSet().color >> 8, color);
+  };
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  expectColor(0);
+  VekIVisProperties_var(text)->SetPropertiesAtt(red, VekPropertyColor, VekGeomLines);
+  expectColor(0xFF0000);
+  VekIDrwTextProperties_var(text)->SetColor(0, 0, 255);
+  expectColor(0x0000FF);
+  VekIVisProperties_var(text)->ResetPropertiesAtt(VekPropertyColor, VekGeomLines);
+  expectColor(0);
+}
+
 TEST_F(Texts, PointWithTheirLeaders) {
   VekIDrwLeader_var leader;
   VekIDrwText_var text =

@@ -14,6 +14,8 @@
 #include "platform/drafting/view_services.h"
 #include "platform/geometry/operators.h"
 #include "platform/sketch/sketches.h"
+#include "platform/visualisation/objects.h"
+#include "platform/visualisation/print.h"
 #include "tests/dressup/shown_part.h"
 #include "tests/dressup/symbol_source.h"
 #include "tests/preprocessing/breakouts.h"
@@ -170,6 +172,49 @@ TEST(Published, SymbolsStandWhereTheirPointIsSeen) {
     VekI2DDitto_var(drawn[1])->GetMatrix(m[0], m[1], m[2], m[3], m[4], m[5]);
     EXPECT_THAT(m, testing::Pointwise(testing::DoubleNear(1e-9), c.matrix));
   }
+}
+
+// As thick and as coloured as its source wants it, until the user decides otherwise.
+TEST(Published, LooksThatTheirSourceWantsAreDrawn) {
+  const DrawingFixture drawing, source;
+  const VekIView_var view = drawing.AddView(100, 100, "View"), from = source.AddView(50, 50, "Source");
+  const auto print = [&] {
+    VekSheetFormat format;
+    format.hasFrame = false;
+    VekSheetPrinter printer(format);
+    printer.AddView("", *VekIDibPrintGeoVisu_var(view)->GetRep(), Vek3x3Matrix::Placement(1, 0, 0, 0));
+    return printer.ToSvg();
+  };
+  VekVisPropertiesValues red, green, blue, orange;
+  red.SetColor(255, 0, 0);
+  green.SetColor(0, 255, 0);
+  blue.SetColor(0, 0, 255);
+  orange.SetColor(255, 128, 0);
+  Objects drawn;
+
+  const auto symbol = Make<VekIDftGenSRSymbol>(view, &VekIDftGenSRFactory::CreateSymbolSR);
+  symbol->SetSymbolSketch(Triangle(drawing.document));
+  symbol->SetSymbolProperties(red);
+  ASSERT_EQ(VekIDftGenSymbolicRep_var(symbol)->StoreInView(ListOf(view), &drawn), S_OK);
+  const auto text = Make<VekIDftGenSRGeoReplText>(view, &VekIDftGenSRFactory::CreateGeoReplTextSR);
+  text->SetText("Ground");
+  text->SetAnchor2D({20, 0});
+  VekIDftGenSymbolicRep_var(text)->SetGraphicProperties(green);
+  ASSERT_EQ(VekIDftGenSymbolicRep_var(text)->StoreInView(ListOf(view), &drawn), S_OK);
+  const auto copies = Make<VekIDftGenADSRDuplicator>(view, &VekIDftGenSRFactory::CreateADSRDuplicator);
+  copies->SetDuplicationType("TrueTPS");
+  copies->SetSourceElement(from);
+  copies->SetAnnotations({VekBaseUnknown_var(VekIAnnBaseFactory_var(from)->CreateText(0, 20, "Polished"))});
+  VekIDftGenSymbolicRep_var(copies)->SetGraphicProperties(blue);
+  ASSERT_EQ(VekIDftGenSymbolicRep_var(copies)->StoreInView(ListOf(view), &drawn), S_OK);
+
+  ASSERT_EQ(drawn.Size(), 3);
+  for (const char* color : {"#ff0000", "#00ff00", "#0000ff"}) EXPECT_THAT(print(), testing::HasSubstr(color));
+  for (const VekIVisProperties_var element : drawn)
+    element->SetPropertiesAtt(orange, VekPropertyColor, VekGeomLines);
+  for (const char* color : {"#ff0000", "#00ff00", "#0000ff"})
+    EXPECT_THAT(print(), testing::Not(testing::HasSubstr(color)));
+  EXPECT_THAT(print(), testing::HasSubstr("#ff8000"));
 }
 
 TEST(Published, SymbolsOfAnotherDocumentAreKeptWithTheDrawing) {
