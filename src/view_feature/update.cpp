@@ -169,8 +169,7 @@ VekIDftGenSRMgr_var ViewUpdate::SymbolicRepresentations() {
   return manager;
 }
 
-// Each result names its sources anew. What applications keep with the view stays, whether it is about a line
-// or not.
+// Each result names its sources anew. What applications keep about old lines goes once they had their turn.
 static void DeleteOldProvenance(const VekIDftGenApplicativeInfoMgr_var& manager) {
   VekListValVekIDftGenPersistentApplicativeInfo_var* infos = nullptr;
   if (manager) manager->GetGenericInfos(&infos);
@@ -299,6 +298,7 @@ void ViewUpdate::RecordParticipants() {
   infos->SetLogVersion(1);
   infos->LogGenRequests(requests);
   infos->LogUpdateTransactions(applications);
+  infos->RemoveOrphanGenericInfos();
 }
 
 static void ForgetGenerationInfos(const VekIHlrView_var& feature) {

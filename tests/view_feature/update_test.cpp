@@ -268,6 +268,25 @@ TEST_F(UpdateTest, LeavesNothingOfTheOldResult) {
     EXPECT_EQ(VekIDftGenExternalLink_var(link)->CheckLinks(), S_OK) << "it leads to the bolt that is gone";
 }
 
+TEST_F(UpdateTest, InformationsGoWithTheLinesThatTheyAreAbout) {
+  const ChangedView shown(AddView(100, 100, "View"), assembly.root);
+  auto keep = [](VekBaseUnknown* object) {
+    VekIDftGenPersistentBasicInfo_var info;
+    VekIDftGenPersistentApplicativeInfoAccess_var(object)->CreatePersistentApplicativeInfo("Costs",
+                                                                                           info.Receive());
+  };
+  auto countKept = [&] {
+    const VekFields container(VekFields(shown.Feature()).GetFeature("ApplicativeInfoContainer"));
+    return container.GetFeatures("ListOfGenericInfos").Size();
+  };
+  const int before = countKept();
+  keep(shown.Feature());
+  for (const VekIDrawItem_var& line : shown.Feature()->GetDrawItemList()) keep(line);
+  ASSERT_GT(countKept(), before + 1);
+  shown.Update();
+  EXPECT_EQ(countKept(), before + 1) << "that of the view itself";
+}
+
 TEST_F(UpdateTest, AnAxisSystemDoesNotMoveTheDrawing) {
   VekIView_var view = AddView(100, 70, "View");
   VekISpecObject_var axisSystem;
