@@ -256,7 +256,10 @@ Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point
       if (std::max(gap(p.x, q.x, point.x), gap(p.y, q.y, point.y)) > least) continue;
       Vec chord = knots[i + 1].p - knots[i].p;
       double ratio = std::clamp(dot(point - knots[i].p, chord) / (dot(chord, chord) + 1e-300), 0.0, 1.0);
-      double here = distance(knots[i].p + chord * ratio, point);
+      // Beyond the ends of the arc a coil may come by there again.
+      const double duration = knots[i + 1].t - knots[i].t;
+      const double within = std::clamp(ratio, (from - knots[i].t) / duration, (to - knots[i].t) / duration);
+      double here = distance(knots[i].p + chord * within, point);
       if (here >= least) continue;
       least = here;
       t = knots[i].t + ratio * (knots[i + 1].t - knots[i].t);
