@@ -302,7 +302,8 @@ HRESULT VekDftViewLinkAnalyzerBuffer::ReleasePrevisualisationRep(VekDftGenContex
 
 HRESULT VekDftViewLinkAnalyzerBuffer::GetBoundingBox(VekDftGenContext*, VekMathBox** box) {
   if (!box) return E_INVALIDARG;
-  HRESULT answer = ComputePreview();
+  if (!viewLinks_) return E_UNEXPECTED;
+  HRESULT answer = ready_ ? preview_.Measure(viewLinks_, *context_) : E_FAIL;
   if (SUCCEEDED(answer)) *box = new VekMathBox(preview_.GetBox());
   return answer;
 }

@@ -46,11 +46,32 @@ static bool ShowsASingleBody(VekIDftGenViewLinks* links) {
 
 // ---- The preview ----
 
+static VekDftGenContext_var DescribeFor3DBox(const VekDftGenContext& context) {
+  VekDftGenContext_var described = new VekDftGenContext(context);
+  described->AddDescription("Rep3DBoundingBox");
+  return described;
+}
+
+// Exact bodies know their extent, and need no meshes for it: of springs these take longer than the whole
+// view.
+HRESULT ViewPreview::Measure(VekIDftGenViewLinks* links, const VekDftGenContext& context) {
+  if (isMeasured_) return S_OK;
+  if (state_ == kComputed || IsAsked(context, "SimplifiedContext") || IsDrawnFromRepresentations(links))
+    return Compute(links, context);
+  const VekDftGenContext_var described = DescribeFor3DBox(context);
+  VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *described);
+  bool isIncomplete = false;
+  isMeasured_ = SUCCEEDED(retriever->RetrieveData()) && !retriever->GetBoundingBox(&isIncomplete).IsEmpty() &&
+                !isIncomplete;
+  if (!isMeasured_) return Compute(links, context);
+  box_ = retriever->GetBoundingBox();
+  return S_OK;
+}
+
 HRESULT ViewPreview::Compute(VekIDftGenViewLinks* links, const VekDftGenContext& context) {
   if (state_ == kComputed) return rep_.Get() ? S_OK : E_FAIL;
   state_ = kComputed;
-  VekDftGenContext_var described = new VekDftGenContext(context);
-  described->AddDescription("Rep3DBoundingBox");
+  const VekDftGenContext_var described = DescribeFor3DBox(context);
   const bool isSimplified = IsAsked(context, "SimplifiedContext");
   const bool isQuick =
       IsAsked(context, "ForceQuickPreview") || IsDrawnFromRepresentations(links) || !UserWantsExactPreviews();
@@ -99,6 +120,7 @@ void ViewPreview::Reset() {
                                  "reference sur la rep 3D se promene, danger");
   rep_.Reset(nullptr);
   box_.SetEmpty();
+  isMeasured_ = false;
   state_ = kNone;
   handedOut_ = 0;
 }

@@ -17,6 +17,8 @@ class ViewPreview {
 
   // The first call computes it. What failed is not tried again before the next reset.
   HRESULT Compute(VekIDftGenViewLinks* links, const VekDftGenContext& context);
+  // Its box alone.
+  HRESULT Measure(VekIDftGenViewLinks* links, const VekDftGenContext& context);
   State GetState() const { return state_; }
   const VekMathBox& GetBox() const { return box_; }
   // The representation stays the preview's: it must be given back before the next reset.
@@ -30,5 +32,6 @@ class ViewPreview {
   OwnedRep rep_;
   VekMathBox box_;
   State state_ = kNone;
+  bool isMeasured_ = false;
   int handedOut_ = 0;
 };

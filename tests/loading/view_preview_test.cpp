@@ -88,3 +88,20 @@ TEST_F(ViewPreviewTest, ViewsKnowTheirExtentBeforeTheirFirstUpdate) {
   ASSERT_EQ(feature->GetBox3D(&box), S_OK);
   ExpectBox(box, {0, 0, box.GetZMin()}, {140, box.GetYMax(), 12 + 25});
 }
+
+// A mesh would fall short of where the turned disc reaches farthest.
+TEST_F(ViewPreviewTest, ExactBodiesAreMeasuredWithoutAMesh) {
+  ExamplePart disc("Disc");
+  disc.factory->CreatePad(ExampleSketch(disc, 0).AddCircle(0, 0, 10), 5);
+  disc.Update();
+  const VekDocument_var document = VekProductServices::CreateDocument();
+  const VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Root"),
+                          part = VekProductServices::CreateProduct(document, "Part");
+  VekProductServices::AddRepresentation(part, disc.document);
+  VekProductServices::AddInstance(root, part, VekMathTransformation(0.3, {}, VekMathDirection(0, 0, 1)));
+  links->AddPositiveLink(root);
+  VekMathBox box;
+  ASSERT_EQ(feature->GetBox3D(&box), S_OK);
+  EXPECT_LT(box.GetLow().DistanceTo({-10, -10, 0}), 1e-5);
+  EXPECT_LT(box.GetHigh().DistanceTo({10, 10, 5}), 1e-5);
+}
