@@ -217,8 +217,9 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
 // Some places are too special for the kernel: a cut that touches one bore, and steps aside in the axis of
 // another one that crosses it. Then the tool is moved by less than anybody sees.
 static Outcome BuildWithMovedTool(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
-  gp_Trsf aside;
-  aside.SetTranslation(gp_Vec(3, 5, 7) * kResolution);
+  gp_Trsf way;
+  way.SetTranslation(gp_Vec(3, 5, 7) * kResolution);
+  const TopLoc_Location aside(way);  // one for all: the kernel tells equal ones apart
   const Outcome outcome = Build(operation, object, tool.Moved(aside));
   Handle(BRepTools_History) history = new BRepTools_History;
   TopTools_IndexedMapOfShape cells;

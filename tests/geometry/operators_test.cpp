@@ -256,7 +256,11 @@ TEST_F(Operators, StepsOfACutMayStandInTheAxisOfABore) {
   EXPECT_NEAR(VolumeOf(shown), (120 * 48 + 60 * 36) * 60 - channelsThere, 0.05 * channelsThere);
   VekListPtrVekFace faces;
   shown->GetCells(2, faces);
-  for (VekFace* face : faces) EXPECT_EQ(Firsts(face).Size(), 1);
+  for (VekFace* face : faces) {
+    ASSERT_EQ(Firsts(face).Size(), 1);
+    const VekCell_var source = Firsts(face)[1];
+    EXPECT_TRUE(source->BelongsTo(block) || source->BelongsTo(behind));
+  }
 }
 
 // As in files whose edges lie off their faces. The kernel finds a piece of it, or nothing, and calls that a
@@ -292,7 +296,11 @@ TEST_F(Operators, BodiesWhoseFacesDoNotFitAreCut) {
   EXPECT_NEAR(VolumeOf(left), expected, 0.01 * expected);
   VekListPtrVekFace faces;
   left->GetCells(2, faces);
-  for (VekFace* face : faces) EXPECT_EQ(Firsts(face).Size(), 1);
+  for (VekFace* face : faces) {
+    ASSERT_EQ(Firsts(face).Size(), 1);
+    const VekCell_var source = Firsts(face)[1];
+    EXPECT_TRUE(source->BelongsTo(body) || source->BelongsTo(tool));
+  }
 }
 
 // The road of a section view: a tool with its own journal cuts a body, and its faces are found again in the
