@@ -10,6 +10,7 @@
 #include "platform/features/linked_objects.h"
 #include "platform/products/occurrences.h"
 #include "platform/products/structure.h"
+#include "platform/runtime/object_services.h"
 
 namespace {
 
@@ -51,8 +52,11 @@ class VekViewRelationLink : public VekOmbLinkProperties {
     return property == kLinkingObject ? place_.feature->GetImpl(0) : nullptr;
   }
   HRESULT Isolate() override {
-    return place_.IsDefinition() ? place_.feature->RemoveElement(place_.key, place_.position)
-                                 : place_.feature->Unset(place_.key);
+    const HRESULT rc = place_.IsDefinition() ? place_.feature->RemoveElement(place_.key, place_.position)
+                                             : place_.feature->Unset(place_.key);
+    const VekIBreakExternal_var holder = place_.feature;
+    if (SUCCEEDED(rc) && holder) holder->OnBreakExternal();
+    return rc;
   }
 
  private:

@@ -61,7 +61,11 @@ TEST_F(Relations, OfAViewNameWhatTheyLeadTo) {
   EXPECT_EQ(relations[2]->GetName(), "DFT_Result");
   EXPECT_EQ(relations[2]->GetTargetComponentId()->GetAlias(), "Car");
 
+  const VekIDftGenViewLinks_var shown = links;
+  VekIDftGenViewLinks::Links objects;
+  EXPECT_EQ(shown->GetPositiveLinks(objects), S_OK);
   EXPECT_EQ(properties[1]->Isolate(), S_OK);
+  EXPECT_TRUE(FAILED(shown->GetPositiveLinks(objects))) << "the view remembers where the link led";
   EXPECT_EQ(links->GetListSize(definition), 0);
   EXPECT_EQ(VekOmbLinksAndRelationsDescriptor(links).ListRelations().Size(), 1);
 }
