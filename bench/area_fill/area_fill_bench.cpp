@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include "area_fill/area_fill_operator.h"
+#include "platform/visualisation/representations.h"
 
 namespace {
 

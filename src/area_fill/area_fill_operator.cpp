@@ -1,5 +1,6 @@
 #include "area_fill/area_fill_operator.h"
 
+#include "area_fill/area_scene.h"
 #include "area_fill/line_network.h"
 
 #define STEP(name) "VekDftZulAreaFillOperator::" name
@@ -11,6 +12,20 @@ static std::ostream& operator<<(std::ostream& out, const VekMathVector& v) {
   return out << "( " << v.GetX() << " , " << v.GetY() << " , " << v.GetZ() << " )";
 }
 
+struct VekDftZulAreaFillOperator::Body {
+  TessellatedBody shape;
+  int representation;
+  bool isFilled;
+  std::shared_ptr<const TrimmingBox> box;
+};
+struct VekDftZulAreaFillOperator::Area {
+  int kind;
+  std::vector<VekMathPoint2D> polygon;
+};
+
+VekDftZulAreaFillOperator::VekDftZulAreaFillOperator() = default;
+VekDftZulAreaFillOperator::VekDftZulAreaFillOperator(const VekDftZulAreaFillOperator&) = default;
+VekDftZulAreaFillOperator& VekDftZulAreaFillOperator::operator=(const VekDftZulAreaFillOperator&) = default;
 VekDftZulAreaFillOperator::~VekDftZulAreaFillOperator() {
   AreaTraces::Print(traces_.replay > 0, "}\n\n");
   AreaTraces::Print(traces_.steps > 0, "\n\n ========== DELETE OF AN AREAFILL OPERATOR ==========\n\n");

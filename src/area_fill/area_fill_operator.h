@@ -2,18 +2,24 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
-#include "area_fill/area_scene.h"
+#include "area_fill/area_traces.h"
+#include "platform/math/transformations.h"
 #include "platform/runtime/lists.h"
+
+class AreaScene;
+class Vek3DRep;
+struct TrimmingBox;
 
 // Load representations, compute, read the result. Bodies stay loaded for further views.
 class VekDftZulAreaFillOperator {
  public:
   enum Mode { kFill = 0, kOther = 1, kFillEachAlone = 2 };
 
-  VekDftZulAreaFillOperator() = default;
-  VekDftZulAreaFillOperator(const VekDftZulAreaFillOperator&) = default;
-  VekDftZulAreaFillOperator& operator=(const VekDftZulAreaFillOperator&) = default;
+  VekDftZulAreaFillOperator();
+  VekDftZulAreaFillOperator(const VekDftZulAreaFillOperator&);
+  VekDftZulAreaFillOperator& operator=(const VekDftZulAreaFillOperator&);
   virtual ~VekDftZulAreaFillOperator();
 
   // Answers the number of the new representation; with the last mode each body gets one of its own. Fails
@@ -56,16 +62,8 @@ class VekDftZulAreaFillOperator {
   HRESULT AreaReset2DData(const int& movesBack);
 
  private:
-  struct Body {
-    TessellatedBody shape;
-    int representation;
-    bool isFilled;
-    std::shared_ptr<const TrimmingBox> box;
-  };
-  struct Area {
-    int kind;
-    std::vector<VekMathPoint2D> polygon;
-  };
+  struct Body;
+  struct Area;
 
   AreaScene MakeScene(double tolerance) const;
   HRESULT ChooseBodies(int index);

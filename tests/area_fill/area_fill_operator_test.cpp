@@ -6,6 +6,8 @@
 #include <numeric>
 #include <random>
 
+#include "platform/visualisation/representations.h"
+
 namespace {
 
 using Corners = std::vector<VekMathPoint>;
