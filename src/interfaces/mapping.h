@@ -2,6 +2,7 @@
 #pragma once
 
 #include <utility>
+#include <vector>
 
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
@@ -9,6 +10,7 @@
 VEK_HANDLES(VekBody);
 VEK_HANDLES(VekEdge);
 VEK_HANDLES(VekFace);
+VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekIDrawShape);
 VEK_HANDLES(VekVertex);
 class VekVisPropertiesValues;
@@ -37,6 +39,12 @@ class VekIGenItemMappingTable : public virtual VekBaseUnknown {
   virtual HRESULT InternalUpdate(unsigned mode) = 0;
   // Null: the user is about to take the area out of the view.
   virtual void RecordChangeOfArea(const VekIDrawShape_var& area, VekVisPropertiesValues* values) = 0;
+  // That the user took out of the view, as it stands there in the product.
+  struct DiscardedBody {
+    VekIDftLinkableObject_var place;
+    VekBody_var body;
+  };
+  virtual std::vector<DiscardedBody> ListDiscardedBodies() = 0;
   // Once for each item that the view loses.
   virtual HRESULT RemoveConnectionForChild(const VekBaseUnknown_var& child) = 0;
 };

@@ -141,6 +141,9 @@ void VekDrwGenDataRetriever::ReadView() {
   VekIOwner_var owner = view_;
   VekUnicodeString ownerName;
   isFrom2DLayout_ = owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView";
+  if (const VekIGenItemMappingTable_var changes = VekFields(feature_).GetFeature("GMETable"))
+    discarded_ = changes->ListDiscardedBodies();
+  if (!discarded_.empty()) filterMask_ &= ~VekDrwFilter::kOcclusion;  // what they hid is seen now
   if (feature_)
     boxHoldsFiltered_ = VekFields(VekISpecObject_var(feature_)).GetBoolean("NewBBoxComputationWhenFiltering");
 }

@@ -8,6 +8,7 @@
 #include <set>
 #include <vector>
 
+#include "interfaces/mapping.h"
 #include "interfaces/view_links.h"
 #include "interfaces/view_request.h"
 #include "loading/detail_extent.h"
@@ -162,6 +163,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   template <class Result>
   std::shared_ptr<VekDrwSolStruct> CreateRecord(VekDftGenContext* context, Node* node, Request* request,
                                                 Result* result, bool isModel, bool temporary);
+  // From the view, by the user.
+  bool IsDiscarded(Node* node, VekBaseUnknown* body) const;
   void MarkView(VekDftGenResultInternals& result);
   template <class Result>
   std::shared_ptr<VekDrwSolStruct> CreateShownRecord(Result& result, VekMathTransformation placement,
@@ -207,6 +210,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   VekIGenerSpec_var parameters_;
   ViewRequest request_;
   VekIHlrView_var feature_;
+  std::vector<VekIGenItemMappingTable::DiscardedBody> discarded_;
   int representationMode_ = VekDftExact;
   bool visualPropertiesFrom3D_ = false;
   bool isMultiFiltered_ = false, isFrom2DLayout_ = false, showsSelection_ = false;

@@ -268,7 +268,7 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   using Internal = std::conditional_t<std::is_same_v<Result, VekIDftGenResult>, VekIDftGenResultInternal,
                                       VekIDftGenHybridResultInternal>;
   const VekHandle<Internal> details = result;
-  if (!details) return nullptr;
+  if (!details || IsDiscarded(node, ExactBodyOf(result))) return nullptr;
   MarkView(*details);
   std::shared_ptr<VekDrwSolStruct> record = CreateShownRecord(*details, PlacementOf(context), isModel);
   if (!record) return nullptr;
@@ -278,6 +278,16 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   SetLooks(*record, *details, *node);
   SetTreatment(*record, *details, node, request);
   return record;
+}
+
+bool VekDrwGenDataRetriever::IsDiscarded(Node* node, VekBaseUnknown* body) const {
+  if (discarded_.empty() || !body) return false;
+  VekBaseUnknown_var link;
+  node->GetLinkableObject(link);
+  const VekIDftLinkableObject_var place = link;
+  return std::any_of(discarded_.begin(), discarded_.end(), [&](const auto& discarded) {
+    return discarded.body->IsEqual(body) && place && discarded.place->Compare(place) == S_OK;
+  });
 }
 
 void VekDrwGenDataRetriever::MarkView(VekDftGenResultInternals& result) {
@@ -502,6 +512,29 @@ unsigned VekDrwGenDataRetriever::FlagsOf(const BodyModes& modes, Node* node) con
 
 // ---- Representations ----
 
+// Of a group some members are left out; the others are in both. Null when nothing is left, and the same one
+// when all is.
+template <class Test>
+static VekRep* CopyWithout(VekRep& rep, Test isLeftOut) {
+  if (isLeftOut(rep.GetModelObject())) return nullptr;
+  auto* group = dynamic_cast<Vek3DBagRep*>(&rep);
+  if (!group) return &rep;
+  std::vector<VekRep*> left;
+  bool isWhole = true;
+  for (VekRep* child : group->GetChildren()) {
+    VekRep* copy = CopyWithout(*child, isLeftOut);
+    if (copy) left.push_back(copy);
+    isWhole &= copy == child;
+  }
+  if (isWhole || left.empty()) return isWhole ? group : nullptr;
+  Vek3DBagRep* copy = Vek3DBagRep::CreateRep();
+  copy->SetGraphicAttributeSet(group->GetGraphicAttributeSet());
+  copy->SetInheritanceMode(group->GetInheritanceMode());
+  if (group->GetMatrix()) copy->SetMatrix(*group->GetMatrix());
+  for (VekRep* child : left) copy->AddChild(*child);
+  return copy;
+}
+
 HRESULT VekDrwGenDataRetriever::AddLightResults(VekDftGenContext* context, Node* node, Request* request,
                                                 const VekListValVekIDftGenLightResult_var& results) {
   if (!results.Size()) return E_INVALIDARG;
@@ -515,6 +548,13 @@ HRESULT VekDrwGenDataRetriever::AddLightResults(VekDftGenContext* context, Node*
     auto record = std::make_shared<VekDrwSolStruct>();
     bool isToDestroy = false;
     result->GetRepToDestroy(isToDestroy);
+    if (!discarded_.empty()) {
+      VekRep* left = CopyWithout(*rep, [&](VekBaseUnknown* object) { return IsDiscarded(node, object); });
+      if (left != rep && isToDestroy) rep->Destroy();
+      if (!left) continue;
+      isToDestroy |= left != rep;
+      rep = left;
+    }
     record->SetRep(PutIntoBag(*rep, isToDestroy));
     record->Placement = TakeCopy(result.Get(), &VekIDftGenLightResult::GetRelativeTransformation);
     record->LinkableFeature = object;

@@ -256,8 +256,8 @@ Items* VekGenItemMappingTable::FindAllPieces(VekGenItemMappingElt2* element, int
   VekIHlrView_var view = ViewFeature();
   VekIDftGenVersion_var versioned = view;
   int version = 0;
-  if (!element || SUCCEEDED(element->IsFromArea()) || !view || SUCCEEDED(view->IsAResultHRV()) ||
-      !versioned || FAILED(versioned->GetGenVersion(&version)))
+  if (!element || SUCCEEDED(element->IsFromArea()) || SUCCEEDED(element->IsABodyFilter()) || !view ||
+      SUCCEEDED(view->IsAResultHRV()) || !versioned || FAILED(versioned->GetGenVersion(&version)))
     return nullptr;
   const bool isOfOperator = element->IsOfOperator();
   VekIDftLinkableObject_var place = isOfOperator ? VekIDftLinkableObject_var() : element->GetRepOccurrence();

@@ -311,6 +311,16 @@ HRESULT VekGenItemMappingElt2::SetProvVertex(VekVertex* vertex, const VekIView_v
   return LinkToName(vertex, view, flag);
 }
 
+// The name of any of its cells leads to the body, also when the cell is gone.
+HRESULT VekGenItemMappingElt2::SetProvBody(const VekBody_var& body, VekIDftLinkableObject* place,
+                                           const VekIView_var& view) {
+  constexpr unsigned char kPlain = 0;
+  SetInternalParameter(body, place, 0);
+  VekListPtrVekCell cells;
+  for (int dimension = 2; dimension >= 0 && !cells.Size(); --dimension) body->GetCells(dimension, cells);
+  return cells.Size() ? LinkToName(cells[1], view, kPlain) : E_FAIL;
+}
+
 HRESULT VekGenItemMappingElt2::SetProvTags(unsigned body, unsigned cell) {
   if (body == 0) return E_INVALIDARG;
   Fields().SetInteger("HrvBodyId", static_cast<int>(body));
@@ -407,6 +417,7 @@ int VekGenItemMappingElt2::InternalUpdate() {
   const Links links = ComputeProvenance();
   if (IsOfOperator()) return Fields().GetFeature("OperatorReference") ? kAttached : kToBeRemoved;
   if (links == Links::kFileMissing) return kAttached;
+  if (SUCCEEDED(IsABodyFilter())) return body_ ? kAttached : kToBeRemoved;
   if (links == Links::kBroken) return kToBeRemoved;
   if (SUCCEEDED(IsFromArea())) return repOccurrence_ ? kAttached : kToBeRemoved;
   unsigned body = 0, cell = 0;

@@ -93,6 +93,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetProvFaces(const VekListPtrVekFace& faces, const VekIView_var& view, unsigned char flag);
   HRESULT SetProvEdges(const VekListPtrVekEdge& edges, const VekIView_var& view, unsigned char flag);
   HRESULT SetProvVertex(VekVertex* vertex, const VekIView_var& view, unsigned char flag);
+  // Of an element that stands for the whole body.
+  HRESULT SetProvBody(const VekBody_var& body, VekIDftLinkableObject* place, const VekIView_var& view);
   HRESULT SetProvTags(unsigned body, unsigned cell);
   // Tags last until the part is rebuilt only. The names beside them lead to those of today.
   HRESULT NameTags(const VekIDrawItem_var& item, const VekIView_var& view);

@@ -95,6 +95,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   HRESULT Discard3DGeometricalElement(VekIDftLinkableObject* object,
                                       VekBaseUnknown* geometricalElement) override;
   HRESULT AddOrModifyGME_DiscardBody(VekIDftLinkableObject* repOccurrence, const VekBody_var& body);
+  std::vector<DiscardedBody> ListDiscardedBodies() override;
   static bool RepositoryAllowsGMECreation();
 
   // ---- Elements that stand for products

@@ -91,6 +91,11 @@ static bool IsOfArea(VekBaseUnknown* element) {
   VekGenItemMappingElt2_var light = element;
   return light && SUCCEEDED(light->IsFromArea());
 }
+// Such a body was left out before anything was drawn.
+static bool IsOfWholeBody(VekBaseUnknown* element) {
+  VekGenItemMappingElt2_var light = element;
+  return light && SUCCEEDED(light->IsABodyFilter());
+}
 
 HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
   VekIHlrView_var view = ViewFeature();
@@ -106,6 +111,8 @@ HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
     for (const VekISpecObject_var& element : elements)
       if (IsOfArea(element)) {
         UpdateArea(element, lost, view, mode);
+      } else if (IsOfWholeBody(element)) {
+        Revalidate(element, view, lost);
       } else if (isRaster) {
         HrvGMEInternalUpdate(element, lost, view, rasterLines, mode);
       } else {
@@ -209,8 +216,8 @@ void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& e
                                                      const VekIHlrView_var& view, unsigned mode) {
   VekGenItemMappingElt2_var record = element;
   unsigned body = 0, cell = 0;
-  if (!record || SUCCEEDED(record->IsABodyFilter()) || SUCCEEDED(record->IsAHLROperatorGME()) ||
-      SUCCEEDED(record->IsAHRVOperatorGME()) || !HasTags(*record, body, cell))
+  if (!record || SUCCEEDED(record->IsAHLROperatorGME()) || SUCCEEDED(record->IsAHRVOperatorGME()) ||
+      !HasTags(*record, body, cell))
     return;
   VekIDftLinkableObject_var source = record->GetRepOccurrence();
   const auto items = source ? MeshItems().Find({body, cell}, source) : std::vector<VekIDrawItem_var>();
@@ -302,7 +309,7 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
                                                   unsigned mode) {
   VekGenItemMappingElt2_var record = element;
   const VekIGenerSpec_var parameters = View();
-  if (!record || SUCCEEDED(record->IsABodyFilter())) return;
+  if (!record) return;
   if (IsLost(Revalidate(element, view, lost))) return;
   record->RenewTags();
   RasterLines::Lines found = lines.Find(*record);

@@ -633,39 +633,3 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
     AddToIndex(made);
   return rc;
 }
-
-// ---- Whole bodies that the user takes out of the view ----
-
-HRESULT VekGenItemMappingTable::Discard3DGeometricalElement(VekIDftLinkableObject* object,
-                                                            VekBaseUnknown* geometricalElement) {
-  if (!object || !geometricalElement) return E_INVALIDARG;
-  VekIGeometricalElement_var element = geometricalElement;
-  VekBody_var body = element ? element->GetBody() : VekBody_var();
-  return body ? AddOrModifyGME_DiscardBody(object, body) : S_FALSE;
-}
-
-HRESULT VekGenItemMappingTable::AddOrModifyGME_DiscardBody(VekIDftLinkableObject* place,
-                                                           const VekBody_var& body) {
-  if (!GetAttribute(kElements)) return E_FAIL;
-  VekIGenerSpec_var parameters = View();
-  int mode = 0;
-  bool isRaster =
-      parameters && SUCCEEDED(parameters->GetGenerationMode(&mode)) && mode == VekDrwApproximateMode;
-  for (const VekISpecObject_var& element : Elements()) {
-    VekGenItemMappingElt2_var light = element;
-    if (!light || FAILED(light->IsABodyFilter())) continue;
-    VekIDftLinkableObject_var known = light->GetRepOccurrence();
-    if (place && !(known && known->Compare(place) == S_OK)) continue;
-    unsigned bodyTag = 0, cellTag = 0;
-    if (isRaster ? SUCCEEDED(light->GetProvTags(bodyTag, cellTag)) && bodyTag == body->GetPersistentTag()
-                 : light->GetBody() == body)
-      return S_OK;
-  }
-  VekGenItemMappingElt2_var element = NewElement("LigthGenItemMappingElt");
-  if (!element) return E_FAIL;
-  element->SetInternalParameter(body, place, isRaster);
-  if (isRaster) element->SetProvTags(body->GetPersistentTag(), 0);
-  element->MarkAsBodyFilter();
-  element->SetDeleted(1);
-  return S_OK;
-}

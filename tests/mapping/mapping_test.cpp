@@ -550,6 +550,51 @@ TEST(Mapping, PlacesAreLeftOutOfTheView) {
   EXPECT_GT(shown.Feature()->GetDrawItemList().Size(), 0);
 }
 
+// So are the bodies of a part: what they hid is seen then, in that place alone, however the part changes.
+TEST(Mapping, BodiesAreLeftOutOfTheView) {
+  const VekMathVector apart(150, 0, 0);
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    ExamplePart part("Box");
+    const VekISpecObject_var base =
+        part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 40), 5);
+    const VekISpecObject_var lid = part.body = part.factory->CreateBody("Lid");
+    const VekISpecObject_var plate =
+        part.factory->CreatePad(ExampleSketch(part, 20).AddRectangle(-5, -30, 45, 60), 2);
+    part.Update();
+    const PartTwice places(part, apart);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    const ChangedView shown(view, places.root);
+    const VekIDftGen2DTo3DStabilizerTable_var table = VekFields(shown.Feature()).GetFeature("GMETable");
+    const VekMathPoint onBase(20, 0, 5), onLid(20, -30, 22);
+    ASSERT_FALSE(shown.At(onBase));
+    ASSERT_TRUE(shown.At(onLid));
+
+    VekIDftLinkableObject_var place;
+    shown.At(onLid)->GetRepInstance(place.Receive());
+    EXPECT_EQ(table->Discard3DGeometricalElement(place, part.part), S_FALSE) << "it has no body of its own";
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(table->Discard3DGeometricalElement(place, lid), S_OK);
+    EXPECT_EQ(shown.Elements().Size(), 1);
+    EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+    for (double height : {2, 3}) {
+      for (const VekISpecObject_var& pad : {base, plate}) VekFields(pad).SetDouble("Length", 3 + height);
+      part.Update();
+      shown.Update();
+      const VekMathPoint nowOnBase(20, 0, 3 + height), nowOnLid(20, -30, 23 + height);
+      EXPECT_TRUE(shown.At(nowOnBase));
+      EXPECT_FALSE(shown.At(nowOnLid));
+      EXPECT_FALSE(shown.At(nowOnBase + apart));
+      EXPECT_TRUE(shown.At(nowOnLid + apart));
+      EXPECT_EQ(shown.Elements().Size(), 1);
+    }
+    VekISpecObject_var(table)->Remove(shown.Elements()[1], 0);
+    shown.Update();
+    EXPECT_FALSE(shown.At({20, 0, 6})) << "it is back";
+  }
+}
+
 // The user is told why, and the edge takes its colour until the next update. Scripts are fast: what they
 // change right after a refused change counts as soon as the view is ready.
 TEST(Mapping, OnlyViewsThatAreNotReadyRecordNothing) {
