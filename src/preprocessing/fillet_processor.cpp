@@ -54,8 +54,10 @@ HRESULT VekDrwFilletBodyProcessor::Run() {
       ComputeFace(face);
     } catch (const VekErrorPtr<VekError>&) {
       failed_.push_back(face);
-      Trace::GEN_DRW_FILLET.TraPutLN(VekUnicodeString(">>FILLET : Erreur ! Face #tag = ") +
-                                     VekUnicodeString().BuildFromNum(int(face->GetPersistentTag())));
+      Trace::GEN_DRW_FILLET.TraPut(options_.mode == VekFilletSymbolic
+                                       ? ">>ComputeIsoPareAndSplitEdge() : Erreur ! Face #tag = "
+                                       : ">>FILLETK1Topo : Erreur Projection  ! Face #tag = ");
+      Trace::GEN_DRW_FILLET.TraPutLN(int(face->GetPersistentTag()));
     }
   if (Switch::DRW_FILLET_DEBUG) WriteHptReport(body_, result_, {faces_, rejected_, failed_});
   return fillets.empty() ? S_FALSE : S_OK;

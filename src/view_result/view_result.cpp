@@ -18,6 +18,13 @@ VEK_ANSWERS(VekDrwViewResult, VekIDrwPrintedPictures)
 
 // ---- Of a drawing view ----
 
+VekDrwResult::VekDrwResult() {
+  Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekDrwResult::VekDrwResult");
+}
+VekDrwResult::~VekDrwResult() {
+  Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekDrwResult::~VekDrwResult");
+}
+
 static VekIDrwResult_var ResultOfFeature(VekBaseUnknown* view) {
   return VekFields(view).GetFeature("HlrViewattr");
 }

@@ -8,6 +8,8 @@
 class VekDrwResult : public VekIDrwResult {
   VEK_COMPONENT(VekDrwResult)
  public:
+  VekDrwResult();
+  ~VekDrwResult() override;
   VekBaseUnknown_var Build() override { return nullptr; }
   VekISpecObject_var GetViewFeature() override;
   bool HasGeneratedResult() override;
