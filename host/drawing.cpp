@@ -445,6 +445,12 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
   }
   VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
                      std::min(outline.GetYMax(), model.GetYMax()));
+  if (VekIGenerSpec_var(view.view)->GetDetail()) {  // much of its circle may be empty
+    VekMathBox2D shown;
+    view.Get<VekIHlrView>()->GetBox2D(&shown);
+    shown = PutOnSheet(view.view, ListCorners(shown));
+    top = {(shown.GetXMin() + shown.GetXMax()) / 2, shown.GetYMax()};
+  }
   if (const VekMathBox2D sizes = GetPlaceOfDimensions(view); !sizes.IsEmpty())
     top.SetY(std::max(top.GetY(), sizes.GetYMax()));
   for (const Spot& spot : ListSpots(view)) {

@@ -38,8 +38,12 @@ VekMathBox2D Place(const Vek2DBoundingBox& box, const Vek3x3Matrix& matrix = {})
 class Lister : public VekRender {
  public:
   Lister(const std::unordered_set<VekBaseUnknown*>& leftOut, const VekMathBox2D& area, double sizeOfPieces,
-         std::vector<Item>& items)
-      : leftOut_(leftOut), area_(area), sizeOfPieces_(sizeOfPieces), items_(items) {}
+         double besideTexts, std::vector<Item>& items)
+      : leftOut_(leftOut),
+        area_(area),
+        sizeOfPieces_(sizeOfPieces),
+        besideTexts_(besideTexts),
+        items_(items) {}
 
   VekRender* PushMatrix() override {
     outer_.push_back(matrix_);
@@ -75,7 +79,7 @@ class Lister : public VekRender {
 
   const std::unordered_set<VekBaseUnknown*>& leftOut_;
   const VekMathBox2D area_;
-  const double sizeOfPieces_;
+  const double sizeOfPieces_, besideTexts_;
   std::vector<Item>& items_;
   std::set<std::array<double, 6>> knownCircles_;  // their boxes and angles
   Vek3x3Matrix matrix_;
@@ -135,7 +139,8 @@ void Lister::DrawPrimitive(VekGraphicPrimitive& primitive) {
     area->GetLoops(xy, sizes, count);
     for (int loop = 0; loop < count; xy += 2 * sizes[loop++]) AddLines(xy, sizes[loop], Vek2DLineGP::kClosed);
   } else if (dynamic_cast<Vek2DTextGP*>(&primitive)) {
-    items_.push_back({box.GetLow(), box.GetHigh(), VekDrawnLines::kText});
+    const VekMathVector2D beside(besideTexts_, 0);
+    items_.push_back({box.GetLow() - beside, box.GetHigh() + beside, VekDrawnLines::kText});
   }
 }
 
@@ -177,14 +182,17 @@ static std::unordered_set<VekBaseUnknown*> ListLetters(const VekListValVekISpecO
   return letters;
 }
 
+static constexpr double kBetweenWords = 3;
+
 VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts)
-    : VekDrawnLines(view, GetArea(view, callouts), ListLetters(callouts)) {}
+    : VekDrawnLines(view, GetArea(view, callouts), ListLetters(callouts), kBetweenWords) {}
 
 VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekMathBox2D& area,
-                             const std::unordered_set<VekBaseUnknown*>& leftOut)
+                             const std::unordered_set<VekBaseUnknown*>& leftOut, double besideTexts)
     : view_(view), area_(area), convertor_(view) {
   constexpr double kPieceOnPaper = 3;
-  Lister lister(leftOut, area, kPieceOnPaper / VekGetScaleOnPaper(view), items_);
+  const double scale = VekGetScaleOnPaper(view);
+  Lister lister(leftOut, area, kPieceOnPaper / scale, besideTexts / scale, items_);
   const auto list = [&](Vek2DRep* rep) {
     if (rep && area.Intersects(Place(rep->GetBoundingElement()))) rep->Draw(lister, 1);
   };

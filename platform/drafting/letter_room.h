@@ -39,10 +39,11 @@ class VekDrawnLines {
     VekMathPoint2D from, to;
   };
 
-  // Without these objects.
+  // Without these objects. What comes so near to the side of a text, in millimetres on paper, counts as
+  // standing on it.
   VekDrawnLines(const VekIView_var& view, const VekMathBox2D& area,
-                const std::unordered_set<VekBaseUnknown*>& leftOut);
-  // Without the letters of these callouts.
+                const std::unordered_set<VekBaseUnknown*>& leftOut, double besideTexts = 0);
+  // Without the letters of these callouts, which must not read as one with the texts.
   VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts);
 
   // Letters have to stay within the frame, and off what is taken.
