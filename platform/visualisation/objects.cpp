@@ -19,7 +19,8 @@ void VekShowObject(VekRep& rep, VekBaseUnknown* object) {
   // Groups know best how their parts look.
   if (rep.GetChildren().Size() || rep.IsAKindOf("Vek2DBagRep") || rep.IsAKindOf("Vek3DBagRep")) return;
   VekGraphicAttributeSet attributes = rep.GetGraphicAttributeSet();
-  for (int geomType : {VekGeomLines, VekGeomPoints})
+  const bool isPoint = rep.IsAKindOf("Vek2DPointRep");
+  for (int geomType : {isPoint ? VekGeomPoints : VekGeomLines, isPoint ? VekGeomLines : VekGeomPoints})
     if (SUCCEEDED(properties->IsGeomTypeDefined(geomType)) &&
         SUCCEEDED(properties->GetGraphicAttributSet(attributes, geomType))) {
       rep.SetGraphicAttributeSet(attributes);

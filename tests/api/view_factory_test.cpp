@@ -495,7 +495,7 @@ TEST_F(ViewFactoryTest, TakesWhatTheUserPicks) {
   EXPECT_EQ(edges, Generative<VekIHlrView>(linked)->GetDrawItemList().Size());
 }
 
-// The section knows the face, and its profile is tied to where it sees it.
+// The section knows the face, and its profile is tied to where it sees it. So does the tree, below its mark.
 static void ExpectTied(const VekISection_var& section, VekFace* face) {
   VekListValVekISpecObject_var imported;
   section->GetImportedGeometries(imported);
@@ -503,6 +503,13 @@ static void ExpectTied(const VekISection_var& section, VekFace* face) {
   VekListPtrVekCell cells;
   VekCntrTopoUtilities::GetTopology(VekIDrwImportedGeometry_var(imported[1])->GetConnector(), cells);
   EXPECT_TRUE(cells.Locate(face));
+
+  const VekIView_var parent = section->GetCalloutView();
+  ASSERT_EQ(parent->CreateCallout(section), S_OK);
+  VekListValVekISpecObject_var ties;
+  VekIDescendants_var(parent->GetCallouts()[parent->GetCallouts().Size()])
+      ->GetAllChildren(VekIDbiSynchronizableObject::ClassName(), ties);
+  EXPECT_EQ(ties.Size(), 1);
 
   VekListValVekI2DWFGeometry_var lines, all;
   VekListValVekBaseUnknown_var within, across;

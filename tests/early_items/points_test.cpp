@@ -3,6 +3,7 @@
 
 #include "platform/products/assembly.h"
 #include "platform/sketch/sketches.h"
+#include "platform/visualisation/objects.h"
 #include "tests/support/changed_view.h"
 
 namespace {
@@ -96,7 +97,7 @@ TEST(GeneratedPoints, BecomePlainPoints) {
   VekListPtrVekCell vertices;
   v.bracket.GetBody()->GetCells(0, vertices);
   const VekIDrawItem_var point = v.MakePoint(VekVertex_var(vertices[1]));
-  VekVisPropertiesValues blue, kept;
+  VekVisPropertiesValues blue;
   blue.SetColor(0, 0, 255);
   VekIVisProperties_var(point)->SetPropertiesAtt(blue, VekPropertyColor, VekGeomPoints);
   const int before = v.shown.Feature()->GetDrawItemList().Size();
@@ -104,9 +105,5 @@ TEST(GeneratedPoints, BecomePlainPoints) {
   ASSERT_EQ(VekIDrwGeometry_var(point)->GetIsolatedGeometry(plain.Receive()), S_OK);
   EXPECT_EQ(v.shown.Feature()->GetDrawItemList().Size(), before - 1);
   ASSERT_TRUE(VekI2DPoint_var(plain));
-  VekIVisProperties_var(plain)->GetPropertiesAtt(kept, VekPropertyColor, VekGeomPoints);
-  unsigned rgb[3];
-  kept.GetColor(rgb[0], rgb[1], rgb[2]);
-  EXPECT_EQ(rgb[0], 0u);
-  EXPECT_EQ(rgb[2], 255u);
+  EXPECT_EQ(VekI2DGeoVisu_var(plain)->GetRep()->GetGraphicAttributeSet().color >> 8, 0x0000FFu);
 }

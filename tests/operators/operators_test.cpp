@@ -6,8 +6,11 @@
 #include "host/examples.h"
 #include "interfaces/view_operators.h"
 #include "operators/profile_sketch.h"
+#include "platform/drafting/callouts.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/profile_services.h"
 #include "platform/features/fields.h"
+#include "platform/knowledge/knowledge.h"
 #include "tests/support/generated.h"
 
 VEK_MODULE()
@@ -312,6 +315,44 @@ TEST_F(OperatorsTest, ObserversHearOfChangesOfTheProfileUntilTheyLeave) {
   EXPECT_EQ(observable->RemoveObserver(observer), S_OK);
   modification->NotifyProfileModified(section);
   EXPECT_EQ(observer->heard.size(), 1u);
+}
+
+// Whoever draws marks of its own learns from the operator where they run, what they say, and when to look
+// again.
+TEST_F(OperatorsTest, TellOthersWhereTheirMarkRuns) {
+  const struct {
+    const char* name;
+    VekMathVector sight;
+    Points corners;
+  } cases[] = {{"looked at from its left", {0, 1, 0}, kStep},
+               {"from its right", {0, -1, 0}, {kStep.rbegin(), kStep.rend()}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    view = drawing.AddView(200, 100, "Section");
+    const VekISection_var section = Cut(kStep, c.sight);
+    const VekIDrwCalloutSpec_var mark = section;
+    ASSERT_TRUE(mark && mark->IsDefinitionAvailable());
+    MultiPlaneCalloutDefinition* definition = nullptr;
+    ASSERT_EQ(mark->GetCalloutDefinition(&definition), S_OK);
+    const std::unique_ptr<MultiPlaneCalloutDefinition> owned(definition);
+    const VekListValVekMathPoint2D corners = definition->GetProfileDefinition();
+    EXPECT_EQ(Points(corners.begin(), corners.end()), c.corners);
+    ExpectNear(definition->GetProfileSupport().GetNormal(), VekMathVector(0, 0, 1));
+
+    VekICkeParm_var letter;
+    EXPECT_EQ(mark->GetIdentifier(letter), S_OK);
+    ASSERT_TRUE(letter);
+    VekHandle<ProfileObserver> observer = new ProfileObserver;
+    EXPECT_EQ(mark->AddObserver(observer), S_OK);
+    VekIGenSectionProfileModification_var(section)->NotifyProfileModified(section);
+    EXPECT_EQ(mark->RemoveObserver(observer), S_OK);
+    VekIGenSectionProfileModification_var(section)->NotifyProfileModified(section);
+    EXPECT_EQ(observer->heard.size(), 1u);
+
+    section->SetCalloutView(nullptr);
+    EXPECT_EQ(mark->GetCalloutDefinition(&definition), E_UNEXPECTED) << "nobody knows in which view";
+    EXPECT_EQ(mark->AddObserver(observer), E_UNEXPECTED);
+  }
 }
 
 TEST_F(OperatorsTest, AreKnownAsGenerationSpecs) {
