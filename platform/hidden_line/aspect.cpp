@@ -1,5 +1,6 @@
 #include "platform/hidden_line/aspect.h"
 
+#include <functional>
 #include <numbers>
 #include <utility>
 
@@ -404,18 +405,18 @@ Aspect::Aspect(const Shape& shape, const Frame& turn) : shape_(shape) {
 Region::Place Aspect::IsCovered(const Cover& cover, const Vec& point, double tolerance,
                                 std::vector<Hit>& hits) {
   const Face& face = *cover.face;
-  hits.clear();
-  face.surface.FindCovers(cover.place.PlaceBack(point), cover.direction, face.isSolid ? face.outwards : 0,
-                          hits);
   Region::Place result = Region::kOutside;
-  for (const Hit& hit : hits) {
+  auto covers = [&](const Hit& hit) {
     // How far the point is from the surface, measured across it.
-    double slope = cover.place.Turn(hit.normal).z * face.outwards / cover.place.Scale();
-    if (hit.distance * std::abs(slope) <= tolerance || (face.isSolid && slope < 0)) continue;
-    Region::Place place = face.region.Locate(hit.parameters, kOnBorder);
-    if (place == Region::kInside) return place;
-    if (place == Region::kBorder) result = place;
-  }
+    const double slope = cover.place.Turn(hit.normal).z * face.outwards / cover.place.Scale();
+    if (hit.distance * std::abs(slope) <= tolerance || (face.isSolid && slope < 0)) return false;
+    const Region::Place place = face.region.Locate(hit.parameters, kOnBorder);
+    if (place != Region::kOutside) result = place;
+    return place == Region::kInside;
+  };
+  hits.clear();
+  face.surface.FindCover(cover.place.PlaceBack(point), cover.direction, face.isSolid ? face.outwards : 0,
+                         std::cref(covers), hits);
   return result;
 }
 

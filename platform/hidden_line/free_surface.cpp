@@ -232,15 +232,18 @@ void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
   });
 }
 
-void Patches::FindCovers(const Vec& o, const Vec& d, double outwards, std::vector<Hit>& hits) const {
-  if (tile_ == 1) return FindHits(o, d, hits);
+bool Patches::FindCover(const Vec& o, const Vec& d, double outwards, const HitTest& covers,
+                        std::vector<Hit>& hits) const {
+  if (tile_ == 1) return FreeForm::FindCover(o, d, outwards, covers, hits);
   constexpr double kWithinPatches = 0.1;  // there the surface may turn a little farther than at their corners
   const LineTest test(o, d, true);
   const Vec towards = d.Unit();
   HitSearch search(*this, o, d, test, hits);
-  parts_.Search(test, [&](int tile) {
-    if (cones_[tile].GetSide(towards, kWithinPatches) * outwards >= 0) search.LookInTile(tile);
-    return false;
+  return parts_.Search(test, [&](int tile) {
+    if (cones_[tile].GetSide(towards, kWithinPatches) * outwards < 0) return false;
+    const std::ptrdiff_t known = std::ssize(hits);
+    search.LookInTile(tile);
+    return std::any_of(hits.begin() + known, hits.end(), covers);
   });
 }
 

@@ -187,8 +187,11 @@ void Surface::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
   }
 }
 
-void Surface::FindCovers(const Vec& o, const Vec& d, double outwards, std::vector<Hit>& hits) const {
-  return kind_ == kFree ? free_->FindCovers(o, d, outwards, hits) : FindHits(o, d, hits);
+bool Surface::FindCover(const Vec& o, const Vec& d, double outwards, const HitTest& covers,
+                        std::vector<Hit>& hits) const {
+  if (kind_ == kFree) return free_->FindCover(o, d, outwards, covers, hits);
+  FindHits(o, d, hits);
+  return std::any_of(hits.begin(), hits.end(), covers);
 }
 
 void Surface::FindTorusHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {

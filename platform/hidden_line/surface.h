@@ -2,6 +2,7 @@
 #pragma once
 
 #include <Geom_Surface.hxx>
+#include <functional>
 #include <gp_XYZ.hxx>
 #include <memory>
 #include <vector>
@@ -22,6 +23,8 @@ struct Hit {
   Vec normal, parameters;
 };
 
+using HitTest = std::function<bool(const Hit&)>;
+
 // A curve along which a surface turns away from a direction. On a free surface `parameters` runs beside it.
 struct Outline {
   Curve curve, parameters;
@@ -36,9 +39,10 @@ class FreeForm {
   virtual Vec NormalAt(const Vec& parameters) const = 0;
   virtual Vec NormalBeside(const Vec& parameters, const Vec& step) const = 0;
   virtual void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const = 0;
-  virtual void FindCovers(const Vec& origin, const Vec& direction, double /*outwards*/,
-                          std::vector<Hit>& hits) const {
+  virtual bool FindCover(const Vec& origin, const Vec& direction, double /*outwards*/, const HitTest& covers,
+                         std::vector<Hit>& hits) const {
     FindHits(origin, direction, hits);
+    return std::any_of(hits.begin(), hits.end(), covers);
   }
   virtual bool IsSeenFromSide(const Vec& direction, double tolerance) const = 0;
   virtual void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const = 0;
@@ -83,9 +87,11 @@ class Surface {
 
   // Appends everything on the line, also behind its origin.
   void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
-  // Appends what may hide the origin from an eye in that direction, or more. What looks away hides nothing
-  // when normals point out of the material (`outwards` is 1) or into it (-1); 0 when there is none.
-  void FindCovers(const Vec& origin, const Vec& direction, double outwards, std::vector<Hit>& hits) const;
+  // Whether `covers` says so of a hit that may hide the origin from an eye in that direction; it may be asked
+  // about others, too. What looks away hides nothing when normals point out of the material (`outwards` is 1)
+  // or into it (-1); 0 when there is none. `hits` comes empty, and is what the search works with.
+  bool FindCover(const Vec& origin, const Vec& direction, double outwards, const HitTest& covers,
+                 std::vector<Hit>& hits) const;
   // Whether the half of a plane or cylinder that looks in a direction lies there from all that is between the
   // points, farther than the tolerance. `where` receives the parameters that stand before them.
   bool StandsBefore(const std::vector<Vec>& points, const Vec& direction, double tolerance, Box& where) const;

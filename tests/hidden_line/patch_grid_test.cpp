@@ -9,6 +9,7 @@
 #include <TColgp_Array2OfPnt.hxx>
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "platform/hidden_line/free_surface.h"
 
@@ -97,7 +98,7 @@ TEST(PatchBorder, IsExactlyWhereItsPatchesEnd) {
 }
 
 // Whoever asks what covers a point need not hear of what lies behind it, or looks away.
-TEST(Patches, FindAllThatMayCoverAPoint) {
+TEST(Patches, FindWhatCoversAPoint) {
   const Handle(Geom_BSplineSurface) torus =
       GeomConvert::SurfaceToBSplineSurface(new Geom_ToroidalSurface(gp_Ax3(), 100, 40));
   const vek::hlr::Patches surface(torus, ParametersOf(torus), 1, 1);
@@ -105,18 +106,24 @@ TEST(Patches, FindAllThatMayCoverAPoint) {
   for (int i = 0; i < 300; ++i) {
     const Vec origin = {130 * std::sin(i), 130 * std::cos(1.7 * i), 40 * std::sin(2.3 * i)};
     const Vec direction = Vec{std::sin(3.1 * i), std::cos(0.9 * i), std::sin(0.4 * i) + 0.1}.Unit();
-    std::vector<Hit> hits, covers;
-    surface.FindHits(origin, direction, hits);
-    surface.FindCovers(origin, direction, 1, covers);
-    auto isBehind = [&](const Hit& hit) { return hit.distance <= 0 || hit.normal * direction <= 0; };
-    found += covers.size();
-    for (std::vector<Hit>* list : {&hits, &covers}) {
-      std::erase_if(*list, isBehind);
-      std::ranges::sort(*list, {}, &Hit::distance);
-    }
-    expected += hits.size();
-    ASSERT_EQ(covers.size(), hits.size()) << i;
-    for (std::size_t k = 0; k < hits.size(); ++k) EXPECT_NEAR(covers[k].distance, hits[k].distance, 1e-7);
+    std::vector<double> covers;
+    auto isCover = [&](const Hit& hit) { return hit.distance > 0 && hit.normal * direction > 0; };
+    auto keep = [&](const Hit& hit) {
+      if (isCover(hit)) covers.push_back(hit.distance);
+      return false;
+    };
+    std::vector<Hit> all, hits;
+    surface.FindHits(origin, direction, all);
+    std::erase_if(all, std::not_fn(isCover));
+    EXPECT_FALSE(surface.FindCover(origin, direction, 1, keep, hits));
+    found += hits.size();
+    expected += all.size();
+    ASSERT_EQ(covers.size(), all.size()) << i;
+    std::ranges::sort(covers);
+    std::ranges::sort(all, {}, &Hit::distance);
+    for (std::size_t k = 0; k < all.size(); ++k) EXPECT_NEAR(covers[k], all[k].distance, 1e-7);
+    hits.clear();
+    EXPECT_EQ(surface.FindCover(origin, direction, 1, isCover, hits), !all.empty());
   }
   EXPECT_GT(expected, 50u);
   EXPECT_LT(found, 2 * expected) << "most of the rest was not looked at";
