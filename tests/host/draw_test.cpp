@@ -275,9 +275,9 @@ TEST_F(DrawTest, NamesABodyThatCannotBeCut) {
 // Equal ones share it.
 TEST_F(DrawTest, CutsTheMeshOfBodiesThatCannotBeCutThemselves) {
   std::string model = ReadFile(InProject("examples/knob.step"));
-  const std::string corner = "#251 = CARTESIAN_POINT('',(15.288334606877,26.879129704438,4";
+  const std::string corner = "#23 = CARTESIAN_POINT('',(30.,";
   ASSERT_NE(model.find(corner), std::string::npos);
-  model.replace(model.find(corner) + corner.size(), 1, "3");  // higher than its faces
+  model.replace(model.find(corner) + corner.size(), 1, "3");  // off its faces
   std::ofstream(Path("faulty.step")) << model;
 
   const Model knob(Path("faulty.step"));
