@@ -6,12 +6,14 @@
 
 #include "platform/annotation/texts.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generation_requests.h"
 #include "platform/drafting/leaders.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/services.h"
+#include "platform/part/features.h"
 #include "platform/products/assembly.h"
 #include "platform/products/components.h"
 #include "platform/products/occurrences.h"
@@ -21,6 +23,33 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/saved_files.h"
 #include "view_spec/annotation_views.h"
+
+// A 2D layout of a part: unlike annotation views, it says itself when it has changed.
+VEK_FEATURE_TYPES(layout_test, {.name = "TestLayout", .base = "View"})
+class TestLayout : public VekIDftExtractable3DView,
+                   public VekIDftGenViewSpecSynchronizer,
+                   public VekDftGenRequestAdpt {
+  VEK_COMPONENT(TestLayout, VekDftGenRequestAdpt)
+ public:
+  static inline bool hasChanged = false;
+  HRESULT Synchronize(VekIDftGenContext*, bool* changed) override {
+    *changed = std::exchange(hasChanged, false);
+    return S_OK;
+  }
+  HRESULT GetGenRequest(VekDftGenContext*, VekDftGenRequestWithMatrix** requests, int* count) override {
+    const VekMathTransformation identity;
+    *requests = new VekDftGenRequestWithMatrix[1];
+    (*requests)->SetGenRequest(VekISpecObject_var(GetImpl())->GetFather());
+    (*requests)->SetTransfo(&identity);
+    *count = 1;
+    return S_OK;
+  }
+};
+VEK_EXTENSION(TestLayout, VekCodeExtension, "TestLayout")
+VEK_ANSWERS(TestLayout, VekIDftExtractable3DView)
+VEK_ANSWERS(TestLayout, VekIDftGenViewSpecSynchronizer)
+VEK_ANSWERS(TestLayout, VekIDftGenRequest)
+VEK_ANSWERS(TestLayout, VekIDftPublicGenRequest)
 
 namespace {
 
@@ -34,14 +63,18 @@ struct AnnotatedPart : DrawingFixture {
     VekIAnnBaseFactory_var(view)->CreateText(7, 11, "Ground");
     return view;
   }
-  HRESULT Make(const VekIView_var& source, VekIDftView_var& view, bool updateNow = true) const {
+  // As it stands in the assembly.
+  VekOmbObjectInContext_var Place(VekBaseUnknown* source) const {
     VekListPtrVekIPLMComponent path;
     const VekIPLMComponent_var component = assembly.bracket;
     VekOmbObjectInContext_var inContext;
     path.Append(component);
     VekOmbObjectInContext::CreateElementInContext(path, source, inContext.Receive());
+    return inContext;
+  }
+  HRESULT Make(const VekIView_var& source, VekIDftView_var& view, bool updateNow = true) const {
     return VekIDftGenViewFactory_var(sheet)->CreateViewFrom3DAnnotationView(
-        100, 80, inContext, view.Receive(), "", updateNow, nullptr);
+        100, 80, Place(source), view.Receive(), "", updateNow, nullptr);
   }
   VekIView_var Make(const VekIView_var& source) const {
     VekIDftView_var view;
@@ -238,6 +271,58 @@ TEST(AnnotationViews, ASectionFollowsTheProfileOfItsSource) {
   EXPECT_GT(plane.GetSecondDirection() * VekMathVector(0, 0, 1), 1 - 1e-9);
   EXPECT_EQ(part.Notes(view).size(), 1u);
   EXPECT_EQ(VekDftGenModelerTPSToolBox::TPSAction(view, 0), S_FALSE) << "nothing has changed";
+}
+
+TEST(AnnotationViews, LayoutsAreFollowedWhenTheyHaveChanged) {
+  AnnotatedPart part;
+  const VekISpecObject_var model =
+      VekIPrtContainer_var(part.assembly.bracketPart.document->GetSpecContainer())->GetPart();
+  const VekISpecAttribute_var layouts = model->AddListAttribute("Layouts", VekComponentAttribute);
+  auto makeLayout = [&](const VekMathPlane& plane) {
+    VekISpecObject_var layout;
+    VekOsmSUHandler("TestLayout").Instanciate(layout, model->GetFeatContainer());
+    layouts->SetSpecObject(layout);
+    VekSetSketchPlane(layout, plane);
+    return layout;
+  };
+  auto follow = [&](const VekIView_var& view, const VekISpecObject_var& layout) {
+    const VekUnicodeString owner = "ViewFrom2DLView";
+    VekIOwner_var(view)->SetOwnerName(&owner);
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLink(part.Place(layout), link.Receive());
+    LinksOf(view)->RemoveAllLinks();
+    LinksOf(view)->AddPositiveLink(link);
+  };
+  auto update = [](const VekIView_var& view, bool hasChanged) {
+    TestLayout::hasChanged = hasChanged;
+    VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+    return VekIGenerSpec_var(view)->GetProjectionPlane();
+  };
+  const VekIView_var view = part.AddView(100, 100, "Layout");
+  const VekISpecObject_var layout = makeLayout(kFromAbove);
+  follow(view, layout);
+  EXPECT_GT(update(view, true).GetNormal() * VekMathVector(0, 0, 1), 1 - 1e-9);
+  EXPECT_GT(part.CountItems(view), 3u);
+
+  // The cut goes where its layout lies, across the whole part.
+  VekIDftView_var cut;
+  ASSERT_EQ(VekIDftGenViewFactory_var(part.sheet)
+                ->CreateSectionView(300, 100, 0, {{50, -50}, {50, 100}}, {1, 0, 0}, VekIDftView_var(view),
+                                    cut.Receive(), "", 1, nullptr, 0),
+            S_OK);
+  follow(cut, makeLayout(kFromTheFront));
+  EXPECT_GT(update(cut, true).GetNormal() * VekMathVector(0, -1, 0), 1 - 1e-9);
+  VekMathPoint* received = nullptr;
+  int count = 0;
+  VekISection_var(VekIGenerSpec_var(cut)->GetSection())->GetProfile3D(count, received, nullptr, nullptr);
+  const std::unique_ptr<VekMathPoint[]> profile(received);
+  ASSERT_EQ(count, 2);
+  EXPECT_NEAR(profile[0].GetY(), 50, 1e-6);
+  EXPECT_GT(profile[0].DistanceTo(profile[1]), 100);
+
+  VekSetSketchPlane(layout, kFromTheFront);
+  EXPECT_GT(update(view, false).GetNormal() * VekMathVector(0, 0, 1), 1 - 1e-9) << "it says nothing yet";
+  EXPECT_GT(update(view, true).GetNormal() * VekMathVector(0, -1, 0), 1 - 1e-9);
 }
 
 TEST(AnnotationViews, ScaleLayoutAndStandardAreThoseOfTheSource) {
