@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "interfaces/view_request.h"
+#include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
@@ -28,6 +29,7 @@ class Profile {
   void AddSketch(VekISketch& sketch);
   void AddBreak(VekIDrwBrokenLines& lines);
   void AddBox(VekIDftGenBox3D& box);
+  void AddVolume(VekIDftGen3DClipping& clipping);
 
   VekRawColldouble values_;
 };
@@ -40,6 +42,7 @@ Profile::Profile(const VekISpecObject_var& viewOperator) {
       AddSketch(*sketch);
   if (VekIDrwBrokenLines_var lines = viewOperator) AddBreak(*lines);
   if (VekIDftGenBox3D_var box = viewOperator) AddBox(*box);
+  if (VekIDftGen3DClipping_var clipping = viewOperator) AddVolume(*clipping);
 }
 
 // Three points tell where it runs.
@@ -81,6 +84,23 @@ void Profile::AddBox(VekIDftGenBox3D& box) {
   for (const VekMathPoint& corner : corners) Add({corner.GetX(), corner.GetY(), corner.GetZ()});
   box.GetClippingTypeAndMode(type, mode);
   Add({static_cast<double>(type), static_cast<double>(mode)});
+}
+
+// The volume stands for itself: when it changed last, and where it is. While its part is away, it is as it
+// was.
+void Profile::AddVolume(VekIDftGen3DClipping& clipping) {
+  VekIDftLinkableObject_var link;
+  clipping.GetClippingObject(link);
+  const VekISpecObject_var volume = link ? link->GetLinkedObject(0) : VekBaseUnknown_var();
+  VekMathTransformation placement;
+  if (!volume || FAILED(link->GetTransformation(placement))) {
+    values_ = VekFields(&clipping).GetDoubles(kDrawnProfile);
+    return;
+  }
+  double coefficients[12];
+  placement.GetCoef(coefficients);
+  Add({static_cast<double>(volume->GetUpdateStamp())});
+  for (double coefficient : coefficients) Add({coefficient});
 }
 
 }  // namespace

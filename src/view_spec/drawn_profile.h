@@ -9,9 +9,10 @@ VEK_HANDLES(VekISpecObject);
 
 // All that may change: the operators of a view, and the lines of its breaks.
 VekListValVekISpecObject_var ListChangeable(const VekISpecObject_var& view);
-// As numbers: the profile of an operator, its break lines or its box. They differ where the operator does.
+// As numbers: the profile of an operator, its break lines, its box or its volume. They differ where the
+// operator does.
 VekRawColldouble ReadProfile(const VekISpecObject_var& viewOperator);
-// New, or its profile, break lines or box lie elsewhere than when the view was drawn.
+// New, or its profile, break lines, box or volume are others than when the view was drawn.
 bool HasChangedSinceDrawn(const VekISpecObject_var& viewOperator);
 // From now on the view shows it as it is.
 void KeepAsDrawn(const VekISpecObject_var& viewOperator);

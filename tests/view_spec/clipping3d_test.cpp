@@ -4,7 +4,25 @@
 #include "platform/drafting/operators.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 #include "view_spec/operator_services.h"
+
+// Views that know a volume themselves: an empty box for those that don't.
+class TestVolumeOfView : public VekIDftGenExtendSpecsAccesProvider,
+                         public VekIDftGen3DSpaceClipping3DGeometry {
+  VEK_COMPONENT(TestVolumeOfView)
+ public:
+  static inline VekBaseUnknown_var volume;
+  HRESULT GetSpecObject(VekBaseUnknown** object) override {
+    return volume ? VekBaseUnknown_var(GetImpl(0)).GiveTo(object) : E_FAIL;
+  }
+  HRESULT GetBody(VekBody** body) override {
+    return VekIDftGen3DClipping3DGeometry_var(volume)->GetBody(body);
+  }
+};
+VEK_EXTENSION(TestVolumeOfView, VekCodeExtension, "View")
+VEK_ANSWERS(TestVolumeOfView, VekIDftGenExtendSpecsAccesProvider)
+VEK_ANSWERS(TestVolumeOfView, VekIDftGen3DSpaceClipping3DGeometry)
 
 namespace {
 
@@ -45,9 +63,17 @@ TEST_F(Clipping3DTest, ShowsWhatLiesInTheVolume) {
   EXPECT_NEAR(box.GetXMax(), 40, 0.01);
   EXPECT_NEAR(box.GetYMax(), 30, 0.01);
 
+  auto isUpToDate = [&] {
+    bool upToDate = false;
+    VekIDftGenViewUpdate_var(shown.Feature())->IsViewUpToDate(&upToDate);
+    return upToDate;
+  };
+  EXPECT_TRUE(isUpToDate());
   volume.pad->GetAttribute("Length")->SetDouble(7);  // it ends within the plate
   volume.Update();
+  EXPECT_FALSE(isUpToDate());
   shown.Update();
+  EXPECT_TRUE(isUpToDate());
   VekMathBox inSpace;
   shown.Feature()->GetBox3DResult(&inSpace);
   EXPECT_GT(shown.Feature()->GetDrawItemList().Size(), 3);
@@ -68,6 +94,48 @@ TEST_F(Clipping3DTest, InstancesAreCutWhereTheyStand) {
   const VekMathBox2D box = BoxOf(shown.Feature());
   EXPECT_NEAR(box.GetXMin(), 0, 0.01);
   EXPECT_NEAR(box.GetXMax(), 250, 0.01);
+}
+
+TEST(Clipping3D, AVolumeThatIsAwayHasNotChanged) {
+  const SavedFiles file("clipped view");
+  {
+    DrawingFixture drawing;
+    const Bracket bracket;
+    PartInProduct product{bracket};
+    const Volume volume(-5, -5, 40, 30, 50);
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(volume.body), link.Receive());
+    const VekIView_var view = drawing.AddView(100, 100, "Top");
+    VekIGenerSpec_var(view)->Set3DClippingElement(link);
+    const ChangedView shown(view, product.root);
+    bracket.document->Save(file("bracket"));
+    product.document->Save(file("product"));
+    volume.document->Save(file("volume"));
+    drawing.document->Save(file("drawing"));
+  }
+  file.Rename("volume", "hidden");
+  const VekDocument_var drawing = VekDocument::Open(file("drawing")),
+                        product = VekDocument::Open(file("product")),
+                        bracket = VekDocument::Open(file("bracket"));
+  auto isUpToDate = [&] {
+    bool upToDate = false;
+    VekIDftGenViewUpdate_var(GenerationOf(FindView(drawing)))->IsViewUpToDate(&upToDate);
+    return upToDate;
+  };
+  EXPECT_TRUE(isUpToDate());
+  file.Rename("hidden", "volume");
+  const VekDocument_var volume = VekDocument::Open(file("volume"));
+  EXPECT_TRUE(isUpToDate());
+}
+
+TEST_F(Clipping3DTest, TheViewMayKnowTheVolumeItself) {
+  const Volume volume(-5, -5, 40, 30, 50);
+  ASSERT_EQ(parameters->Set3DClippingType(1), S_OK);
+  TestVolumeOfView::volume = volume.body;
+  const ChangedView shown(view, product.root);
+  TestVolumeOfView::volume = nullptr;
+  EXPECT_NEAR(BoxOf(shown.Feature()).GetXMax(), 40, 0.01);
+  EXPECT_NEAR(BoxOf(shown.Feature()).GetYMax(), 30, 0.01);
 }
 
 TEST_F(Clipping3DTest, KnowsWhereItsVolumeComesFrom) {
