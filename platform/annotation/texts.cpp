@@ -702,10 +702,13 @@ class VekTextShape : public VekExtElementVisu {
   }
   void AddLeader(Vek2DBagRep& bag, VekIDrwLeader* leader) {
     const VekLeaderShape shape = VekReadLeaderShape(VekIDrwText_var(GetImpl(0)), leader);
-    for (std::size_t i = 1; i < shape.points.size(); ++i) AddLine(bag, shape.points[i - 1], shape.points[i]);
+    const double shortest = VekGetDefaultTolerance().GetLength();  // what is shorter would be a speck
+    for (std::size_t i = 1; i < shape.points.size(); ++i)
+      if (shape.points[i - 1].DistanceTo(shape.points[i]) > shortest)
+        AddLine(bag, shape.points[i - 1], shape.points[i]);
     if (!shape.headType || shape.points.size() < 2) return;
     const VekMathVector2D last = shape.points.back() - shape.points[shape.points.size() - 2];
-    if (last.SquareNorm() == 0) return;
+    if (last.Norm() <= shortest) return;
     float tip[2];
     Narrow(shape.points.back(), tip);
     const float direction[] = {static_cast<float>(last.GetX()), static_cast<float>(last.GetY())};

@@ -491,6 +491,7 @@ TEST_F(CalloutsTest, FrameOpensWhereTheLetterStandsInIt) {
   EXPECT_EQ(Count(Print(parent), "class=\"callout filled\""), 2) << "arrowheads";
   callout->SetVisibilityMode(3);
   EXPECT_EQ(Count(Print(parent), "class=\"callout filled\""), 0);
+  EXPECT_EQ(Count(Print(parent), "class=\"text\" d="), 0) << "the leader would be a speck";
   EXPECT_NE(Print(parent), whole);
 }
 
