@@ -143,6 +143,7 @@ static void RemoveLinesOfThreadSymbols(const ViewRun& run) {
 static void PostProcessPicture(const ViewRun& run) {
   constexpr int kAllKinds = -1;
   VekDrwPartPostprocessor(run.view, run.request).DeleteGeneratedDressUps(kAllKinds, false);
+  EarlierLines::Of(run.view)->RemoveLeftOver();
   RemoveNonUpdatableElements(run.view, false);
 }
 

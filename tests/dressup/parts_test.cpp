@@ -252,6 +252,11 @@ TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
       VekIVisProperties_var(bracket.body)->SetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
       shown.Update();
     };
+    const auto show = [&](int asMode) {
+      shown.view->GetGenerSpec()->SetGenerationMode(asMode);
+      if (asMode == VekDrwRasterMode) shown.view->GetGenerSpec()->SetRasterMode(3, true);
+      shown.Update();
+    };
     const auto turn = [&](double angle) {
       VekProductServices::SetPosition(products.first,
                                       VekMathTransformation(angle, {}, VekMathVector(1, 1, 0)));
@@ -277,6 +282,7 @@ TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
                    },
                    [&] { change->RemoveBreakView(true); }, 3},
                   {"hidden", [&] { setShown(VekHidden); }, [&] { setShown(VekShown); }, 0},
+                  {"shown as a picture", [&] { show(VekDrwRasterMode); }, [&] { show(mode); }, 0},
                   {"turned away", [&] { turn(0.3); }, [&] { turn(0); }, 0}};
     for (const auto& event : events) {
       SCOPED_TRACE(event.name);

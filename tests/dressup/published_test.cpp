@@ -945,6 +945,10 @@ static void ExpectChangedLinesToWait(int kind, const VekListValVekUnicodeString&
     publishes = fails = i > 0;
   }
   fails = false;
+  shown.view->GetGenerSpec()->SetGenerationMode(VekDrwRasterMode);
+  shown.view->GetGenerSpec()->SetRasterMode(3, true);
+  for (int i = 0; i < 2; ++i) shown.Update();
+  shown.view->GetGenerSpec()->SetGenerationMode(VekDrwExactMode);
   shown.Update();
   EXPECT_EQ(list(), before);
   EXPECT_EQ(shown.Dump(), all);
