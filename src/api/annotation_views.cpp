@@ -11,6 +11,7 @@
 #include "platform/runtime/any.h"
 #include "platform/runtime/system.h"
 #include "startup/alias.h"
+#include "view_spec/plane_motion.h"
 #include "view_spec/section_profile.h"
 
 HRESULT VekEDftGenViewFactory::CreateViewFrom3DAnnotationView(double x, double y,
@@ -62,19 +63,25 @@ static HRESULT TakeOverName(const VekIView_var& source, const VekUnicodeString& 
 
 // ---- The view ----
 
+// A profile in another plane would turn the section, but only until its next update, which follows the
+// source.
+static bool LiesAsSource(const Source3DView& source, const VekMathPlane& drawn) {
+  AnnotationSection section;
+  return SUCCEEDED(source.CutIn(drawn, section)) && LookAlike(section.section, source.plane);
+}
+
 HRESULT VekEDftGenViewFactory::MakeSectionFromAnnotationPlane(const ViewCreation& creation,
                                                               const Source3DView& source,
                                                               VekIDftLinkableObject* link,
                                                               VekIDftView* reference, VekIDftView_var& view) {
   if (!source.IsSection()) return E_FAIL;
   const int mode = (source.viewKind == VekDrwSectionCut ? 1 : 0) | (source.isAligned ? 2 : 0);
-  const VekMathPlane drawn =
-      reference ? VekIGenerSpec_var(reference)->GetProjectionPlane() : source.GetProfilePlane();
+  const VekIGenerSpec_var shownIn = reference;
+  const VekMathPlane drawn = shownIn && LiesAsSource(source, shownIn->GetProjectionPlane())
+                                 ? shownIn->GetProjectionPlane()
+                                 : source.GetProfilePlane();
   AnnotationSection section;
-  if (HRESULT rc = ComputeAnnotationSection(source.plane, drawn,
-                                            source.hasProfile ? &source.profile : nullptr, section);
-      FAILED(rc))
-    return rc;
+  if (HRESULT rc = source.CutIn(drawn, section); FAILED(rc)) return rc;
   const VekISketch_var sketch = CreationGeometry::CreateSketch(Sheet(), drawn);
   if (HRESULT rc = DrawProfilePolyline(sketch, section.profile, false); FAILED(rc)) return rc;
   const VekIUnknownList_var sources = new VekIUnknownListImpl;

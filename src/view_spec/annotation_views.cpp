@@ -68,6 +68,10 @@ VekMathPlane Source3DView::GetProfilePlane() const {
                     : VekMathPlane(plane.GetOrigin(), plane.GetNormal(), plane.GetSecondDirection());
 }
 
+HRESULT Source3DView::CutIn(const VekMathPlane& drawn, AnnotationSection& section) const {
+  return ComputeAnnotationSection(plane, drawn, hasProfile ? &profile : nullptr, section);
+}
+
 // ---- The section that it defines ----
 
 namespace {
@@ -93,6 +97,13 @@ bool HasChangedProfile(const Source3DView& source, VekISection& section, const V
          !std::equal(wanted.begin(), wanted.end(), points, points + count, AreSame);
 }
 
+// A section that is marked in another view lies as that one shows it.
+VekMathPlane FindPlane(const Source3DView& source, const VekIGenerSpec_var& marked) {
+  AnnotationSection cut;
+  if (!marked || FAILED(source.CutIn(marked->GetProjectionPlane(), cut))) return source.plane;
+  return {source.plane.GetOrigin(), cut.section.GetFirstDirection(), cut.section.GetSecondDirection()};
+}
+
 // All is drawn before the section is touched, which keeps its old profile when that fails.
 HRESULT RenewProfile(const Source3DView& source, const VekIGenerSpec_var& parameters,
                      const VekMathPlane& drawn) {
@@ -101,10 +112,7 @@ HRESULT RenewProfile(const Source3DView& source, const VekIGenerSpec_var& parame
   const VekISketchFactory_var factory = view->GetFeatContainer();
   AnnotationSection cut;
   if (!section || !factory) return E_FAIL;
-  if (HRESULT rc =
-          ComputeAnnotationSection(source.plane, drawn, source.hasProfile ? &source.profile : nullptr, cut);
-      FAILED(rc))
-    return rc;
+  if (HRESULT rc = source.CutIn(drawn, cut); FAILED(rc)) return rc;
   const VekISketch_var sketch = VekCreateSketch(factory, drawn);
   HRESULT rc = DrawProfilePolyline(sketch, cut.profile, false);
   if (SUCCEEDED(rc)) rc = CheckSectionProfile(sketch, source.isAligned);
@@ -197,10 +205,10 @@ HRESULT VekDftGenModelerTPSToolBox::TPSAction(const VekIView_var& view, int duri
 
   const VekIGenerSpec_var parameters = view;
   const VekISection_var section = now.IsSection() ? parameters->GetSection() : VekISpecObject_var();
-  const VekMathTransformation motion = ComputePlaneMotion(parameters->GetProjectionPlane(), now.plane);
-  const bool hasMoved = !motion.IsIdentity();
-  if (hasMoved) TurnWithDependents(view, now.plane);
   const VekIGenerSpec_var marked = section ? section->GetCalloutView() : VekIView_var();
+  const VekMathPlane plane = FindPlane(now, marked);
+  const bool hasMoved = !ComputePlaneMotion(parameters->GetProjectionPlane(), plane).IsIdentity();
+  if (hasMoved) TurnWithDependents(view, plane);
   const VekMathPlane drawnIn = marked ? marked->GetProjectionPlane() : now.GetProfilePlane();
   const bool hasOtherProfile = section &&
                                ((hasMoved && marked) || HasChangedProfile(now, *section, drawnIn)) &&

@@ -8,6 +8,7 @@
 
 VEK_HANDLES(VekIDftGenView);
 VEK_HANDLES(VekIDftLinkableObject);
+struct AnnotationSection;
 
 // What such a source says of itself, in the coordinates of the product.
 struct Source3DView {
@@ -16,6 +17,8 @@ struct Source3DView {
   bool IsSection() const { return viewKind == VekDrwSectionView || viewKind == VekDrwSectionCut; }
   // In which the profile of the section is drawn: it sees the cut as a line.
   VekMathPlane GetProfilePlane() const;
+  // The section that it defines, with its profile in this plane.
+  HRESULT CutIn(const VekMathPlane& drawn, AnnotationSection& section) const;
 
   VekIView_var view;
   VekMathPlane plane;

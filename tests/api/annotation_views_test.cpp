@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "interfaces/view_creation.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_requests.h"
@@ -56,6 +57,7 @@ namespace {
 using Views = VekAnnotationViews;
 const VekMathPlane kFromAbove({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
 const VekMathPlane kFromTheFront({0, 30, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+const VekMathPlane kFromTheSide({50, 0, 0}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
 
 struct AnnotatedPart : DrawingFixture {
   VekIView_var Annotate(const VekMathPlane& plane, Views::Kind kind = Views::kFront) const {
@@ -310,19 +312,44 @@ TEST(AnnotationViews, LayoutsAreFollowedWhenTheyHaveChanged) {
                 ->CreateSectionView(300, 100, 0, {{50, -50}, {50, 100}}, {1, 0, 0}, VekIDftView_var(view),
                                     cut.Receive(), "", 1, nullptr, 0),
             S_OK);
-  follow(cut, makeLayout(kFromTheFront));
-  EXPECT_GT(update(cut, true).GetNormal() * VekMathVector(0, -1, 0), 1 - 1e-9);
+  follow(cut, makeLayout(kFromTheSide));
+  EXPECT_GT(update(cut, true).GetNormal() * VekMathVector(1, 0, 0), 1 - 1e-9);
   VekMathPoint* received = nullptr;
   int count = 0;
   VekISection_var(VekIGenerSpec_var(cut)->GetSection())->GetProfile3D(count, received, nullptr, nullptr);
   const std::unique_ptr<VekMathPoint[]> profile(received);
   ASSERT_EQ(count, 2);
-  EXPECT_NEAR(profile[0].GetY(), 50, 1e-6);
-  EXPECT_GT(profile[0].DistanceTo(profile[1]), 100);
+  EXPECT_NEAR(profile[0].GetX(), 70, 1e-6);
+  EXPECT_GT(profile[0].DistanceTo(profile[1]), 60);
+  VekIDftView_var detail;
+  ASSERT_EQ(
+      VekIDftGenViewFactory_var(part.sheet)
+          ->CreateDetailViewFromCircle(200, 80, 0, {0, 0}, 60, cut, detail.Receive(), "", 1, nullptr, 0),
+      S_OK);
+  update(cut, true);
+  EXPECT_TRUE(part.IsUpToDate(detail)) << "the cut lies where it lay";
 
   VekSetSketchPlane(layout, kFromTheFront);
   EXPECT_GT(update(view, false).GetNormal() * VekMathVector(0, 0, 1), 1 - 1e-9) << "it says nothing yet";
   EXPECT_GT(update(view, true).GetNormal() * VekMathVector(0, -1, 0), 1 - 1e-9);
+}
+
+TEST(AnnotationViews, ASectionStandsUprightWhateverItsReferenceShows) {
+  AnnotatedPart part;
+  const VekIView_var top = part.AddView(100, 100, "Top");
+  VekIGenerSpec_var(top)->SetProjectionPlane(kFromAbove);
+  VekIPLOInfo_var picked;
+  VekDfsLinksToolbox::GetPLOInfoFromOmbObjInCtx(part.Place(part.Annotate(kFromTheSide, Views::kSection)),
+                                                picked.Receive());
+  VekIDftView_var section;
+  ASSERT_EQ(VekIDftIternalGenViewFactory_var(part.sheet)
+                ->CreateViewFrom3DAnnotationView(picked, section.Receive(), "", VekIDftView_var(top)),
+            S_OK);
+  for (int i = 0; i < 2; ++i) {
+    VekIDftGenViewUpdate_var(GenerationOf(section))->UpdateView(1);
+    EXPECT_GT(VekIGenerSpec_var(section)->GetProjectionPlane().GetSecondDirection() * VekMathVector(0, 0, 1),
+              1 - 1e-9);
+  }
 }
 
 TEST(AnnotationViews, ScaleLayoutAndStandardAreThoseOfTheSource) {
