@@ -12,6 +12,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
+#include "platform/geometry/objects.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/occurrences.h"
 #include "platform/sketch/planes.h"
@@ -182,9 +183,9 @@ HRESULT VekDftGenModelToolbox::AnalyseSketchWithLink(VekISketch* sketch, VekBase
 
 // They stay where they are in space: the body may still have to be placed before it is seen in the view.
 HRESULT VekDftGenModelToolbox::AnalyseBody(VekBody* body, VekBaseUnknown*, VekDftSectionProfileType type,
-                                           const VekMathPlane*, VekListPtrVekCurve& curves) {
-  VekGeoFactory_var factory = body ? VekGeoFactory_var(body->GetContainer()) : VekGeoFactory_var();
-  if (!factory || body->GetDimension() != 1) return E_FAIL;
+                                           const VekMathPlane*, VekGeoFactory& scratch,
+                                           VekListPtrVekCurve& curves) {
+  if (!body || body->GetDimension() != 1) return E_FAIL;
 
   struct Wire {
     VekCurve* curve;
@@ -222,7 +223,7 @@ HRESULT VekDftGenModelToolbox::AnalyseBody(VekBody* body, VekBaseUnknown*, VekDf
     open.erase(open.begin() + first);
     // Straight pieces are made anew, in the direction of the chain.
     curves.Append(dynamic_cast<VekLine*>(wire.curve->GetBasicCurve())
-                      ? static_cast<VekCurve*>(factory->CreateLine(wire.start, wire.end, nullptr))
+                      ? static_cast<VekCurve*>(scratch.CreateLine(wire.start, wire.end, nullptr))
                       : wire.curve);
     auto next = std::find_if(open.begin(), open.end(), [&](const Wire& other) {
       return touch(other.start, wire.end) || touch(other.end, wire.end);

@@ -9,6 +9,7 @@
 class VekRep;
 VEK_HANDLES(VekBody);
 VEK_HANDLES(VekCurve);
+VEK_HANDLES(VekGeoFactory);
 VEK_HANDLES(VekSurface);
 VEK_HANDLES(VekIDrawItem);
 VEK_HANDLES(VekIDrwCallout);
@@ -36,9 +37,10 @@ class VekDftGenModelToolbox {
                                       const VekUnicodeString& type, int& diagnosis);
   // The same for a 3D sketch that only becomes a profile when it is seen in the view of its callout.
   static HRESULT AnalyseSketchWithLink(VekISketch* sketch, VekBaseUnknown* calloutView);
-  // The edges of a wire as curves in a row; each line runs on where the curve before it ended.
+  // The edges of a wire as curves in a row; each line runs on where the curve before it ended. Lines are made
+  // anew, in `scratch`: the wire may belong to a part, which is not the drawing's to change.
   static HRESULT AnalyseBody(VekBody* body, VekBaseUnknown* view, VekDftSectionProfileType type,
-                             const VekMathPlane* plane, VekListPtrVekCurve& curves);
+                             const VekMathPlane* plane, VekGeoFactory& scratch, VekListPtrVekCurve& curves);
 
   // The transformation leads from the coordinates of the source into those of the sketch's 3D space.
   static HRESULT Copy3DProfileInSketch(VekISketch* source, const VekMathTransformation& transformation,

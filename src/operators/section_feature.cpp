@@ -10,6 +10,7 @@
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/geometry/objects.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/features.h"
 #include "view_spec/drawn_profile.h"
@@ -45,11 +46,11 @@ static void CheckSketch(VekISketch* sketch, VekISection& section) {
     Refuse3DProfile();
 }
 
-static VekListPtrVekCurve ReadCurves(VekIDftLinkableObject& link) {
+static VekListPtrVekCurve ReadCurves(VekIDftLinkableObject& link, VekGeoFactory& scratch) {
   VekListPtrVekCurve curves;
   const VekBody_var wire = GetLinkedBody(link);
-  if (!wire ||
-      FAILED(VekDftGenModelToolbox::AnalyseBody(wire, nullptr, VekAlignedSectionProfile, nullptr, curves)))
+  if (!wire || FAILED(VekDftGenModelToolbox::AnalyseBody(wire, nullptr, VekAlignedSectionProfile, nullptr,
+                                                         scratch, curves)))
     Refuse3DProfile();
   return curves;
 }
@@ -96,8 +97,9 @@ static bool FollowLink(VekISection& section, VekIDftLinkableObject& link) {
   const VekISketch_var sketch = source;
   const bool hasDepth = fields.IsSet("SectionDepth");
   const bool isCurve = VekIMfMonoDimResult_var(source) || VekIGSMUseSpline_var(source);
+  const VekGeoFactory_var scratch = VekCreateGeoFactory();
   VekListPtrVekCurve curves;
-  if (hasDepth && isCurve && !fields.GetBoolean("CalloutEdition")) curves = ReadCurves(link);
+  if (hasDepth && isCurve && !fields.GetBoolean("CalloutEdition")) curves = ReadCurves(link, *scratch);
   if (sketch && !hasDepth) CheckSketch(sketch, section);
   const VekISketch_var profile = section.GetSketch();
   if ((!sketch && !curves.Size()) || !profile) return false;

@@ -14,6 +14,7 @@
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
+#include "platform/geometry/objects.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/features.h"
 #include "platform/products/structure.h"
@@ -278,9 +279,11 @@ static VekISketch_var DrawWire(VekIDftLinkableObject& link, const VekIView_var& 
   const VekMathPlane plane(ofView.GetOrigin(), ofView.GetFirstDirection(), ofView.GetNormal() * -1);
   VekISketchFactory_var sketches = view->GetSheet();
   VekBody_var wire = GetLinkedBody(link);
+  const VekGeoFactory_var scratch = VekCreateGeoFactory();
   VekListPtrVekCurve curves;
   if (!sketches || !wire ||
-      FAILED(VekDftGenModelToolbox::AnalyseBody(wire, view, VekOffsetSectionProfile, &plane, curves)))
+      FAILED(
+          VekDftGenModelToolbox::AnalyseBody(wire, view, VekOffsetSectionProfile, &plane, *scratch, curves)))
     return nullptr;
   VekISketch_var sketch = VekCreateSketch(sketches, plane);
   if (!sketch) return nullptr;

@@ -100,10 +100,11 @@ TEST_F(Profiles, AreMadeFromTheWireOfAProduct) {
   VekTopData data;
   VekBody* body = RunOperator(VekPGMCreateTopWire(shapes.factory, &data, 3, wire));
   ASSERT_TRUE(body);
+  const VekGeoFactory_var scratch = VekCreateGeoFactory();
   VekListPtrVekCurve curves;
   VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  ASSERT_EQ(S_OK,
-            VekDftGenModelToolbox::AnalyseBody(body, nullptr, VekAlignedSectionProfile, &front, curves));
+  ASSERT_EQ(S_OK, VekDftGenModelToolbox::AnalyseBody(body, nullptr, VekAlignedSectionProfile, &front,
+                                                     *scratch, curves));
   VekISketch_var sketch = MakeSketch(front);
   VekMathTransformation upright(VekPIBY2, VekMathPoint(), VekMathVector(1, 0, 0));
   ASSERT_EQ(S_OK, VekDftGenModelToolbox::CopyMultiCurveProfileInSketch(curves, nullptr, upright, sketch));
@@ -124,7 +125,7 @@ TEST_F(Profiles, AreMadeFromTheWireOfAProduct) {
   for (int i = 0; i < 4; ++i) EXPECT_NEAR(0, corners[i].DistanceTo(expected[i]), 1e-9) << i;
   VekListPtrVekCurve none;
   EXPECT_TRUE(FAILED(VekDftGenModelToolbox::AnalyseBody(shapes.Box({0, 0, 0}, {1, 1, 1}), nullptr,
-                                                        VekAlignedSectionProfile, nullptr, none)));
+                                                        VekAlignedSectionProfile, nullptr, *scratch, none)));
 }
 
 TEST_F(Profiles, ViewsKnowWhatHangsOnThem) {

@@ -136,10 +136,14 @@ TEST_F(SectionViewsTest, FollowACurveOfThePart) {
     const auto countFeatures = [&] {
       return drawing.document->GetSpecContainer()->ListMembersHere(VekISpecObject::ClassName()).Size();
     };
-    const int before = countFeatures();
+    const auto countGeometryOfPart = [&] {
+      return geometry->GetContainer()->ListMembersHere(VekGeometry::ClassName()).Size();
+    };
+    const int before = countFeatures(), inPart = countGeometryOfPart();
     VekISpecObject_var(SectionOf(view))->SetUpToDate(false);
     ChangedView(view).Update();
     EXPECT_EQ(countFeatures(), before) << "nothing of the profile before is left";
+    EXPECT_EQ(countGeometryOfPart(), inPart) << "the part is not the drawing's to change";
   }
 }
 
