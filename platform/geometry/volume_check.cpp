@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Poly_Triangulation.hxx>
@@ -30,9 +31,10 @@ double GetSag(const TopoDS_Shape& solid) {
   return kFine * std::sqrt(box.SquareExtent());
 }
 
-// Nothing when a face has no mesh.
-std::optional<Facets> ListFacets(const TopoDS_Shape& solid, double sag, const gp_Trsf& place) {
+// Nothing when a face has no mesh. Those that the shape has already are for pictures, and stay as they are.
+std::optional<Facets> ListFacets(const TopoDS_Shape& shape, double sag, const gp_Trsf& place) {
   Facets triangles;
+  const TopoDS_Shape solid = BRepBuilderAPI_Copy(shape, false, false).Shape();
   kernel::Mesh(solid, sag);
   for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
     TopLoc_Location inFace;
@@ -216,15 +218,25 @@ VolumeCheck::VolumeCheck(Operation operation, const TopoDS_Shape& object, const 
   std::swap(solid_, prism_);
 }
 
-std::optional<VolumeCheck::Expected> VolumeCheck::Measure() const {
+std::optional<VolumeCheck::Expected> VolumeCheck::Measure(const Look& look) const {
   const std::optional<StandingPrism> prism = ReadPrism(prism_);
   if (!prism) return std::nullopt;
   const double sag = GetSag(solid_);
-  const std::optional<Facets> solid = ListFacets(solid_, sag, prism->toBase);
+  const std::optional<Facets> solid = ListFacets(solid_, look.sag * sag, prism->toBase);
   if (!solid) return std::nullopt;
   const double within = MeasureWithin(*prism, *solid),
                volume = operation_ == Operation::Common ? within : MeasureBelow(*solid) - within;
-  return Expected{prism->toBase, volume, sag * GetCurvedArea(*solid)};
+  return Expected{prism->toBase, volume, look.margin * sag * GetCurvedArea(*solid)};
+}
+
+std::optional<bool> VolumeCheck::IsRightAt(Look& look, const TopoDS_Shape& left) const {
+  if (!look.isMeasured) look.expected = Measure(look);
+  look.isMeasured = true;
+  if (!look.expected) return std::nullopt;
+  const auto& [toBase, volume, tolerance] = *look.expected;
+  if (left.IsNull()) return std::abs(volume) <= tolerance;
+  const std::optional<Facets> triangles = ListFacets(left, look.sag * GetSag(solid_), toBase);
+  return triangles && std::abs(MeasureBelow(*triangles) - volume) <= tolerance;
 }
 
 bool VolumeCheck::IsRight(const TopoDS_Shape& left) {
@@ -235,12 +247,8 @@ bool VolumeCheck::IsRight(const TopoDS_Shape& left) {
     if (ReachesBeyond(box, solid_)) std::swap(solid_, prism_);
     if (!ReachesBeyond(box, prism_)) return true;
   }
-  if (!isMeasured_) expected_ = Measure();
-  isMeasured_ = true;
-  if (!expected_) return true;
-  const std::optional<Facets> triangles =
-      left.IsNull() ? Facets() : ListFacets(left, GetSag(solid_), expected_->toBase);
-  return triangles && std::abs(MeasureBelow(*triangles) - expected_->volume) <= expected_->tolerance;
+  // Most are, and clearly so.
+  return IsRightAt(coarse_, left).value_or(false) || IsRightAt(fine_, left).value_or(true);
 }
 
 }  // namespace vek::geometry

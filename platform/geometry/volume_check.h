@@ -20,13 +20,21 @@ class VolumeCheck {
     gp_Trsf toBase;  // of the prism
     double volume, tolerance;
   };
-  std::optional<Expected> Measure() const;
+  // Coarse meshes take a tenth of the time of fine ones.
+  struct Look {
+    double sag;     // of what a fine mesh has
+    double margin;  // of what fine meshes may differ
+    bool isMeasured = false;
+    std::optional<Expected> expected;
+  };
+  std::optional<Expected> Measure(const Look& look) const;
+  // Nothing when it can't be told.
+  std::optional<bool> IsRightAt(Look& look, const TopoDS_Shape& left) const;
 
   Operation operation_;
   TopoDS_Shape solid_, prism_;  // null when it can't be told
   bool isSuspect_ = false;      // whatever it leaves
-  bool isMeasured_ = false;
-  std::optional<Expected> expected_;
+  Look coarse_{10, 0.25}, fine_{1, 1};
 };
 
 }  // namespace vek::geometry
