@@ -154,6 +154,15 @@ class Patches::HitSearch {
         first_(hits.size()),
         walker_(patches.grid_, patches.parameters_) {}
 
+  // In a tile, or in a patch where all stand alone.
+  void LookIn(int part) {
+    if (patches_.tile_ > 1)
+      LookInTile(part);
+    else
+      LookInPatch(part % (patches_.width_ - 1), part / (patches_.width_ - 1));
+  }
+
+ private:
   // Most patches of a tile are far from the line. That their points tell, and how much all of it turns.
   void LookInTile(int number) {
     const Tile tile = patches_.GetTile(number);
@@ -203,7 +212,6 @@ class Patches::HitSearch {
     }
   }
 
- private:
   // Unless it came from the patch beside already.
   void Add(const Hit& hit, double tolerance) {
     for (std::size_t k = first_; k < hits_.size(); ++k)
@@ -224,25 +232,21 @@ void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
   const LineTest test(o, d);
   HitSearch search(*this, o, d, test, hits);
   parts_.Search(test, [&](int part) {
-    if (tile_ > 1)
-      search.LookInTile(part);
-    else
-      search.LookInPatch(part % (width_ - 1), part / (width_ - 1));
+    search.LookIn(part);
     return false;
   });
 }
 
 bool Patches::FindCover(const Vec& o, const Vec& d, double outwards, const HitTest& covers,
                         std::vector<Hit>& hits) const {
-  if (tile_ == 1) return FreeForm::FindCover(o, d, outwards, covers, hits);
   constexpr double kWithinPatches = 0.1;  // there the surface may turn a little farther than at their corners
   const LineTest test(o, d, true);
   const Vec towards = d.Unit();
   HitSearch search(*this, o, d, test, hits);
-  return parts_.Search(test, [&](int tile) {
-    if (cones_[tile].GetSide(towards, kWithinPatches) * outwards < 0) return false;
+  return parts_.Search(test, [&](int part) {
+    if (tile_ > 1 && cones_[part].GetSide(towards, kWithinPatches) * outwards < 0) return false;
     const std::ptrdiff_t known = std::ssize(hits);
-    search.LookInTile(tile);
+    search.LookIn(part);
     return std::any_of(hits.begin() + known, hits.end(), covers);
   });
 }
