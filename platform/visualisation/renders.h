@@ -306,8 +306,8 @@ float VekGetAmbientCoefficient(int light);
 float VekGetDiffuseCoefficient(int light);
 float VekGetSpecularCoefficient(int light);
 
-// Window for debugging; there is no screen, so it shows nothing.
+// Window for debugging. There is no screen: it leaves a picture in the temporary folder, and says where.
 class Vek3DNavigationViewer {
  public:
-  void ShowBag(Vek3DBagRep*) {}
+  void ShowBag(Vek3DBagRep* bag);
 };

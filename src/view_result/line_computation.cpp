@@ -2,6 +2,7 @@
 #include "computation/raster_computer.h"
 #include "preprocessing/cutting_tool.h"
 #include "startup/view_errors.h"
+#include "view_result/body_window.h"
 #include "view_result/points_generator.h"
 #include "view_result/view_run.h"
 
@@ -94,7 +95,7 @@ HlrBodyInput DescribeBody(const ViewRun& run, const VekDocumentInstance& instanc
 }
 
 void FeedInstance(const ViewRun& run, const VekDocumentInstance& instance, VekDrwLineComputer& computer,
-                  VekDrw3DPointsGenerator& points) {
+                  VekDrw3DPointsGenerator& points, BodyWindow& window) {
   unsigned type = GetTypeOfInstance(run, instance);
   const int count = static_cast<int>(instance.GetSolids().size());
   for (int i = 1; i <= count; ++i) {
@@ -106,6 +107,7 @@ void FeedInstance(const ViewRun& run, const VekDocumentInstance& instance, VekDr
       continue;
     }
     const HlrBodyInput input = DescribeBody(run, instance, i, type);
+    window.Add(input);
     if (solid->SecondVisualProperties)
       run.lists->UpdateProdTableWithProductVP(input.owner, &*solid->SecondVisualProperties);
     if (solid->Flags & VekDrwSolStruct::kNotDrawn)
@@ -122,7 +124,9 @@ void FeedInstance(const ViewRun& run, const VekDocumentInstance& instance, VekDr
 void ComputeLines(ViewRun& run) {
   const VekHandle<VekDrwLineComputer> computer = MakeComputer(run);
   VekDrw3DPointsGenerator points(run.view, run.request);
-  for (const auto& instance : run.instances) FeedInstance(run, *instance, *computer, points);
+  BodyWindow window;
+  for (const auto& instance : run.instances) FeedInstance(run, *instance, *computer, points, window);
+  window.Show();
   computer->Compute();
   points.CreatePointsFromVertices();
   points.CreatePointsFromPolyBodies();

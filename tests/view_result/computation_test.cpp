@@ -1,6 +1,10 @@
 // What a whole view makes of its model and of its settings.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
+#include "platform/runtime/system.h"
+#include "startup/switches.h"
 #include "startup/view_errors.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
@@ -50,6 +54,17 @@ TEST(ViewResult, LetsGoOfAllDocuments) {
     }
     for (const VekUnicodeString& document : documents) EXPECT_FALSE(VekDocument::FindOpen(document));
   }
+}
+
+// Run once more with the switch, see CMakeLists.txt.
+TEST(ViewResult, ShowsItsBodiesForDebuggingOnly) {
+  const std::filesystem::path picture = (VekGetTempDirectory() + "preview_1.png").ToStdString();
+  std::filesystem::remove(picture);
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), product.root);
+  EXPECT_EQ(std::filesystem::exists(picture), bool(Switch::DRW_GEN_VISUAL_DEBUG));
 }
 
 // The colour of a place is stronger than that of the part.
