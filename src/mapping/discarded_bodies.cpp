@@ -36,6 +36,7 @@ std::vector<VekIGenItemMappingTable::DiscardedBody> VekGenItemMappingTable::List
   for (const VekISpecObject_var& element : Elements()) {
     const VekGenItemMappingElt2_var light = element;
     if (!light || FAILED(light->IsABodyFilter())) continue;
+    light->ResetCache();  // no cell may be left that tells of a change of the part
     const DiscardedBody discarded{light->GetRepOccurrence(), light->GetBody()};
     if (discarded.place && discarded.body) bodies.push_back(discarded);
   }

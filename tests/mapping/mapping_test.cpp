@@ -559,8 +559,10 @@ TEST(Mapping, BodiesAreLeftOutOfTheView) {
     const VekISpecObject_var base =
         part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 40), 5);
     const VekISpecObject_var lid = part.body = part.factory->CreateBody("Lid");
-    const VekISpecObject_var plate =
-        part.factory->CreatePad(ExampleSketch(part, 20).AddRectangle(-5, -30, 45, 60), 2);
+    auto addPlate = [&] {
+      return part.factory->CreatePad(ExampleSketch(part, 20).AddRectangle(-5, -30, 45, 60), 2);
+    };
+    VekISpecObject_var plate = addPlate();
     part.Update();
     const PartTwice places(part, apart);
     const DrawingFixture drawing;
@@ -578,7 +580,11 @@ TEST(Mapping, BodiesAreLeftOutOfTheView) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(table->Discard3DGeometricalElement(place, lid), S_OK);
     EXPECT_EQ(shown.Elements().Size(), 1);
     EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
-    for (double height : {2, 3}) {
+    for (double height : {2, 3, 4}) {
+      if (height == 3) {  // the lid is made of something else
+        lid->Remove(plate, 0);
+        plate = addPlate();
+      }
       for (const VekISpecObject_var& pad : {base, plate}) VekFields(pad).SetDouble("Length", 3 + height);
       part.Update();
       shown.Update();
