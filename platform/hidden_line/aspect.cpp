@@ -298,13 +298,15 @@ class AspectMaker {
     std::vector<std::vector<double>> breaks;
     for (const Outline& outline : outlines) breaks.push_back({outline.from, outline.to});
     if (outlines.empty() || face.region.IsWhole()) return breaks;
+    std::vector<std::vector<Box>> boxes;
+    for (const Outline& outline : outlines) boxes.push_back(BoxChords(outline.curve));
     Frame back = face.place.Inverted();
     auto add = [&](const Vec& point) {
       Vec own = back.Place(point);
       Nearest nearest = {0, 1e300};
       std::size_t found = 0;
       for (std::size_t i = 0; i < outlines.size(); ++i) {
-        Nearest here = FindNearest(outlines[i].curve, outlines[i].from, outlines[i].to, own);
+        Nearest here = FindNearest(outlines[i].curve, outlines[i].from, outlines[i].to, own, false, boxes[i]);
         if (here.distance < nearest.distance) nearest = here, found = i;
       }
       if (nearest.t > outlines[found].from && nearest.t < outlines[found].to)

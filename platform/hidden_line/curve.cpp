@@ -224,7 +224,21 @@ bool Curve::IsTurningAt(double t) const {
   return turnsBack || Length2(after) <= 1e-4 * after.Length();
 }
 
-Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point, bool inView) {
+static constexpr std::size_t kChordsInBox = 32;
+
+std::vector<Box> BoxChords(const Curve& chain) {
+  std::vector<Box> boxes;
+  const std::vector<Curve::Knot>& knots = chain.Knots();
+  for (std::size_t i = 0; i + 1 < knots.size(); ++i) {
+    if (i % kChordsInBox == 0) boxes.emplace_back();
+    boxes.back().Add(knots[i].p);
+    boxes.back().Add(knots[i + 1].p);
+  }
+  return boxes;
+}
+
+Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point, bool inView,
+                    const std::vector<Box>& boxes) {
   double depth = inView ? 0 : 1;
   auto dot = [&](const Vec& a, const Vec& b) { return Dot2(a, b) + depth * a.z * b.z; };
   auto distance = [&](const Vec& a, const Vec& b) { return std::sqrt(dot(a - b, a - b)); };
@@ -246,14 +260,20 @@ Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point
   } else {
     double least = 1e300;
     const std::vector<Curve::Knot>& knots = curve.Knots();
+    // Most chords are farther along one axis alone.
+    auto isFarther = [&](const Vec& low, const Vec& high) {
+      return std::max({low.x - point.x, point.x - high.x, low.y - point.y, point.y - high.y}) > least;
+    };
     for (std::size_t i = 0; i + 1 < knots.size(); ++i) {
+      const std::size_t box = i / kChordsInBox;
+      if (i % kChordsInBox == 0 && box < boxes.size() && isFarther(boxes[box].low, boxes[box].high)) {
+        i += kChordsInBox - 1;
+        continue;
+      }
       if (knots[i + 1].t <= from || knots[i].t >= to) continue;
-      // Most chords are farther along one axis alone.
       const Vec &p = knots[i].p, &q = knots[i + 1].p;
-      auto gap = [](double a, double b, double at) {
-        return std::max(std::min(a, b) - at, at - std::max(a, b));
-      };
-      if (std::max(gap(p.x, q.x, point.x), gap(p.y, q.y, point.y)) > least) continue;
+      if (isFarther({std::min(p.x, q.x), std::min(p.y, q.y), 0}, {std::max(p.x, q.x), std::max(p.y, q.y), 0}))
+        continue;
       Vec chord = knots[i + 1].p - knots[i].p;
       double ratio = std::clamp(dot(point - knots[i].p, chord) / (dot(chord, chord) + 1e-300), 0.0, 1.0);
       // Beyond the ends of the arc a coil may come by there again.

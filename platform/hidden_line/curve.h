@@ -98,7 +98,10 @@ class Curve {
 struct Nearest {
   double t, distance;
 };
-Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point, bool inView = false);
+Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point, bool inView = false,
+                    const std::vector<Box>& boxes = {});
+// Around some chords of a chain at a time: whoever asks for many points of a long one hands them in.
+std::vector<Box> BoxChords(const Curve& chain);
 
 // Where two curves meet in the view: their parameters, and by how much the second one is nearer to the eye.
 struct Contact {

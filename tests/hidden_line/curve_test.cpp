@@ -15,9 +15,13 @@ TEST(Curve, OfACoilHasItsNearestPointWithinTheArcThatIsAsked) {
     return {t, {10 * std::cos(t), 10 * std::sin(t), t}, {-10 * std::sin(t), 10 * std::cos(t), 1}};
   };
   const Curve coil = Curve::Fit(helix, {0, vek::hlr::kTurn, 2 * vek::hlr::kTurn, 3 * vek::hlr::kTurn}, 1e-6);
+  const std::vector<vek::hlr::Box> boxes = vek::hlr::BoxChords(coil);
+  ASSERT_GT(boxes.size(), 3u);
   for (int i = 0; i < 200; ++i) {
     const double from = 0.03 * i, to = from + vek::hlr::kTurn, t = to - 0.02;
-    EXPECT_NEAR(vek::hlr::FindNearest(coil, from, to, coil.At(t), true).t, t, 1e-6) << from;
+    const vek::hlr::Nearest found = vek::hlr::FindNearest(coil, from, to, coil.At(t), true);
+    EXPECT_NEAR(found.t, t, 1e-6) << from;
+    EXPECT_EQ(vek::hlr::FindNearest(coil, from, to, coil.At(t), true, boxes).t, found.t) << from;
   }
 }
 
