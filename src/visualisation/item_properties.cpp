@@ -230,7 +230,7 @@ int VekEarlyGenItemExtIVisProperties::GetLayer(VekVisPropertiesValues& values) {
   const char showMode = item->GetShowMode();
   if (!IsStyleDriven() || !VekDrwIsDrawn(showMode)) return 0;
   const StyleVisualValues style = GetStyle();
-  const bool isBoundary = !item->IsFromFillet() || style.filletsAreBoundaries;
+  const bool isBoundary = VekDrwIsHiddenLine(showMode) || !item->IsFromFillet() || style.filletsAreBoundaries;
   return Inherit(style.layer, isBoundary) && SUCCEEDED(item->GetPropertyFrom3D(VekPropertyLayer, values)) ? 1
                                                                                                           : 0;
 }

@@ -36,6 +36,16 @@ void AddLinesBetween(Vek2DBagRep& bag, const Points& from, const Points& to) {
   for (std::size_t i = 0; i < from.size(); ++i) AddLine(bag, from[i], to[i]);
 }
 
+// A broken view shows its parts moved together, and so what is drawn in them.
+VekMathPoint2D PlaceIn(const VekIView_var& view, VekMathPoint2D point) {
+  GetPointInBrokenView(view, VekMathPoint2D(point), point);
+  return point;
+}
+Points PlaceIn(const VekIView_var& view, Points points) {
+  for (VekMathPoint2D& point : points) point = PlaceIn(view, point);
+  return points;
+}
+
 // ---- One function for each kind: null when something is missing ----
 
 Vek2DBagRep* PreviewBreak(const VekISpecObject_var& feature) {
@@ -47,21 +57,22 @@ Vek2DBagRep* PreviewBreak(const VekISpecObject_var& feature) {
 }
 
 Vek2DBagRep* PreviewDetail(const VekISpecObject_var& feature) {
-  const DetailFrame frame = ReadDetailFrame(feature, feature->GetFather());
+  const VekIView_var view = feature->GetFather();
+  const DetailFrame frame = ReadDetailFrame(feature, view);
   const bool isOne = frame.curves.size() == 1;
   if (!VekAssert(!frame.curves.empty()) || !VekAssert(!isOne || frame.curves[0].radius > 0)) return nullptr;
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
   if (isOne) {
     const DetailFrame::Curve& circle = frame.curves[0];
-    const float center[] = {static_cast<float>(circle.center.GetX()),
-                            static_cast<float>(circle.center.GetY())};
+    const VekMathPoint2D place = PlaceIn(view, circle.center);
+    const float center[] = {static_cast<float>(place.GetX()), static_cast<float>(place.GetY())};
     bag->AddChild(Vek2DArcCircleRep::CreateRep(center, static_cast<float>(circle.radius), 0,
                                                static_cast<float>(2 * VekPI)));
     return bag;
   }
   Points corners;
   for (const DetailFrame::Curve& curve : frame.curves) corners.push_back(curve.start);
-  AddPolygon(*bag, corners);
+  AddPolygon(*bag, PlaceIn(view, corners));
   return bag;
 }
 
@@ -85,6 +96,7 @@ Vek2DBagRep* PreviewBreakout(const VekIDftGenBreakOut_var& breakout) {
     const VekMathPoint corner = drawnIn.Eval(start[0], start[1]);
     for (int i : {0, 1}) convertor.SpaceToView(planes[i].Project(corner), outlines[i].emplace_back());
   }
+  for (Points& outline : outlines) outline = PlaceIn(view, outline);
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
   AddPolygon(*bag, outlines[0], kWide);
   const VekMathVector sight = parameters->GetProjectionPlane().GetNormal();
@@ -124,12 +136,13 @@ Vek2DBagRep* PreviewBox(const VekIDftGenBox3D_var& box) {
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
   for (const auto& [first, second] : {std::pair(0, 1), std::pair(0, 2), std::pair(1, 2)})
     if (isFlat[first] && isFlat[second]) {
-      AddPolygon(*bag, face(first, second));
+      AddPolygon(*bag, PlaceIn(view, face(first, second)));
       return bag;
     }
-  const Points near = face(0, 1);
-  Points far = near;
+  Points near = face(0, 1), far = near;
   for (VekMathPoint2D& point : far) point += edges[2];
+  near = PlaceIn(view, near);
+  far = PlaceIn(view, far);
   AddPolygon(*bag, near);
   AddPolygon(*bag, far);
   AddLinesBetween(*bag, near, far);

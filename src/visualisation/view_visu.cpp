@@ -1,5 +1,6 @@
 // What a generative view shows on its sheet: everything that its last update made. Of a broken view each
 // piece lies in a group of its own, so that the pieces can be moved together and apart.
+#include <algorithm>
 #include <optional>
 
 #include "interfaces/view_feature.h"
@@ -92,6 +93,7 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable, public VekID
   HRESULT Fill(Vek2DBagRep& bag, Medium medium);
   void CreatePieces(Vek2DBagRep& bag);
   Vek2DBagRep& PieceAt(Vek2DBagRep& whole, const VekMathPoint2D& point, Medium medium);
+  Vek2DBagRep& PieceOf(Vek2DBagRep& whole, const VekIDftHRVStabilizer_var& result, Medium medium);
   void AddAll(Vek2DBagRep& bag, Medium medium);
   void EmptyRep();
   void RefreshPatternsAndZigZags(int kind);
@@ -273,9 +275,9 @@ void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
     if (SUCCEEDED(view->GetHRVStabilizerList(stabilizers.Receive())) && stabilizers)
       stabilizers->Count(&count);
     for (unsigned i = 0; i < count; ++i) {
-      VekBaseUnknown_var stabilizer;
-      stabilizers->Item(i, stabilizer.Receive());
-      add(bag, stabilizer);
+      VekIDftHRVStabilizer_var stabilizer;
+      stabilizers->Item(i, VekIDftHRVStabilizer::ClassId(), stabilizer.ReceiveAny());
+      if (stabilizer) add(PieceOf(bag, stabilizer, medium), stabilizer);
     }
   } else {
     for (const VekIDrawItem_var& item : view->GetDrawItemList())
@@ -358,6 +360,18 @@ Vek2DBagRep& VekHlrViewVisu::PieceAt(Vek2DBagRep& whole, const VekMathPoint2D& p
   for (const Piece& piece : pieces_)
     if (piece.end + tolerance >= position) return *piece.bag;
   return *pieces_.back().bag;
+}
+
+// A raster result lies in one piece as a whole, and knows how far it was moved with that.
+Vek2DBagRep& VekHlrViewVisu::PieceOf(Vek2DBagRep& whole, const VekIDftHRVStabilizer_var& result,
+                                     Medium medium) {
+  if (medium == kPrint || pieces_.empty()) return whole;
+  VekMathTransformation motion;
+  VekMathVector2D way;
+  if (SUCCEEDED(result->GetSecondTransformation(&motion)))
+    VekDftGenCoordConvertor(VekISpecObject_var(GetImpl(0))->GetFather()).SpaceToView(motion.GetVector(), way);
+  const auto distance = [&](const Piece& piece) { return (piece.offset + way).Norm(); };
+  return *std::ranges::min_element(pieces_, {}, distance)->bag;
 }
 
 // Each piece goes to its place in the broken view, or back to where it was generated.

@@ -9,6 +9,8 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
 #include "platform/styles/style_services.h"
+#include "platform/visualisation/events.h"
+#include "platform/visualisation/objects.h"
 #include "preprocessing/cutting_tool.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/copied_views.h"
@@ -175,6 +177,41 @@ TEST_F(BrokenViewTest, UndoBringsTheWholeViewBack) {
     ASSERT_EQ(VekUndoManager::Redo(), S_OK);
     EXPECT_EQ(Dump(front), changed);
     ASSERT_EQ(VekUndoManager::Undo(), S_OK);
+  }
+}
+
+// Whoever changes the breaks shows the whole view meanwhile.
+TEST_F(BrokenViewTest, ItsPartsMoveApartAndTogetherOnTheScreen) {
+  const VekI2DGeoVisu_var shown = Get<VekIHlrView>(front);
+  const auto width = [&] {
+    float low[2], high[2];
+    VekSysDynamicCast<Vek2DRep>(shown->GetRep())->GetBoundingElement().GetCorners(low, high);
+    return high[0] - low[0];
+  };
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwRasterMode}) {
+    SCOPED_TRACE(mode);
+    parameters->SetGenerationMode(mode);
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    ASSERT_EQ(Break(60, 90), S_OK);
+    for (double expected : {140 - 25, 140, 140 - 25}) {
+      EXPECT_NEAR(width(), expected, 0.01);
+      VekDibVisuEventsToolbox::DispatchModify(shown, VekIDrwResult::ClassId());
+    }
+    ASSERT_EQ(change->RemoveBreakView(true), S_OK);
+  }
+}
+
+TEST_F(BrokenViewTest, ChangedOperatorsShowWhereTheModelIsShown) {
+  const VekListVal<VekMathPoint2D> spot{{100, 0}, {120, 0}, {120, 10}, {100, 10}};
+  const VekMathPlane middle(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  ASSERT_EQ(Break(60, 90), S_OK);
+  ASSERT_EQ(change->AddBreakoutFromPolygon(spot, middle, false), S_OK);
+  ASSERT_EQ(change->ClipByPolygon(0, spot, false), S_OK);
+  for (const VekI2DGeoVisu_var preview : {parameters->GetBreakout(), parameters->GetDetail()}) {
+    float low[2], high[2];
+    VekSysDynamicCast<Vek2DRep>(preview->GetRep())->GetBoundingElement().GetCorners(low, high);
+    EXPECT_NEAR(low[0], 100 - 25, 0.01);
+    EXPECT_NEAR(high[0], 120 - 25, 0.01);
   }
 }
 
