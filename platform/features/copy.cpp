@@ -1,4 +1,5 @@
 // Deletion with all connections, and copies.
+#include "platform/features/clipboard.h"
 #include "platform/features/storage.h"
 #include "platform/runtime/object_services.h"
 #include "platform/runtime/paths.h"
@@ -214,6 +215,13 @@ VekIContainer_var VekGetClipboardGeometry() {
 }
 int VekSpecIsClipSource(const VekIContainer_var& container) {
   return container && container == TheClipboard().container;
+}
+struct VekKeptClipboard::Content {
+  Clipboard clipboard;
+};
+VekKeptClipboard::VekKeptClipboard() : content_(new Content{TheClipboard()}) {}
+VekKeptClipboard::~VekKeptClipboard() {
+  TheClipboard() = content_->clipboard;
 }
 bool VekFeature::IsInClipboard() const {
   return container && container == TheClipboard().container.Get();

@@ -12,6 +12,7 @@
 #include "platform/drafting/shown_points.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_services.h"
+#include "platform/features/clipboard.h"
 #include "platform/features/services.h"
 #include "platform/runtime/paths.h"
 #include "platform/sketch/sketches.h"
@@ -276,6 +277,7 @@ class AnnotationCopier {
   }
 
  private:
+  VekKeptClipboard ofUser_;
   VekICutAndPastable_var from_, into_;
   VekFormat* format_;
   Objects target_;

@@ -22,6 +22,7 @@
 #include "platform/runtime/system.h"
 #include "platform/sketch/planes.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/saved_files.h"
 #include "view_spec/annotation_views.h"
 
@@ -439,6 +440,19 @@ TEST(AnnotationViews, CopiedNotesFollowBreaksAndStayOnPictures) {
   VekIGenerSpec_var(view)->SetRasterMode(3, true);
   VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
   EXPECT_EQ(part.Notes(view).size(), 2u);
+}
+
+TEST(AnnotationViews, LeaveWhatTheUserHasCopied) {
+  const AnnotatedPart part;
+  const VekIView_var view = part.Make(part.Annotate(kFromAbove));
+  const VekListValVekBaseUnknown_var copied = CopyOut({view});
+  for (int i = 0; i < 2; ++i) {
+    VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+    const CopiedFeatures pasted = PasteInto(part.sheet, copied);
+    ASSERT_EQ(pasted.size(), 1u);
+    ASSERT_TRUE(GenerationOf(pasted[0]));
+    EXPECT_EQ(part.CountItems(pasted[0]), part.CountItems(view));
+  }
 }
 
 TEST(AnnotationViews, ReopenedDrawingsGoOnFollowing) {
