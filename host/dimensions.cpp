@@ -3,9 +3,9 @@
 #include <set>
 
 #include "host/refusal.h"
+#include "host/sheet_room.h"
 #include "platform/annotation/constraints.h"
 #include "platform/annotation/dimension_layout.h"
-#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/part/features.h"
 #include "platform/products/occurrences.h"
@@ -39,19 +39,12 @@ void CheckHasSizes(Drawing& drawing) {
     throw Refusal("The model has no sizes of its own, as parts from STEP files: leave --dimensions out.");
 }
 
-VekMathBox2D GetPlaceOfDimensions(const DrawnView& view) {
-  const VekDftGenCoordConvertor convertor(view.view);
-  VekMathBox2D onSheet;
-  for (const VekMathPoint2D& end : VekListEndsOfDimensions(VekIView_var(view.view))) {
-    double x = 0, y = 0;
-    convertor.ViewToSheet(end.GetX(), end.GetY(), x, y);
-    onSheet.AddPoint({x, y});
-  }
-  return onSheet;
+VekMathBox2D GetPlaceOfDimensions(const VekIDftView_var& view) {
+  return PutOnSheet(view, VekListEndsOfDimensions(VekIView_var(view)));
 }
 
 VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline) {
-  const VekMathBox2D place = GetPlaceOfDimensions(view);
+  const VekMathBox2D place = GetPlaceOfDimensions(view.view);
   if (place.IsEmpty()) return {{0, 0}, {0, 0}};
   const VekMathVector2D low = place.GetLow() - outline.GetLow(), high = place.GetHigh() - outline.GetHigh();
   return {{std::min(0.0, low.GetX()), std::min(0.0, low.GetY())},

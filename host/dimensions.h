@@ -6,6 +6,6 @@
 // Refuses a model that has none, as those from STEP files.
 void CheckHasSizes(Drawing& drawing);
 // What they cover of the sheet; empty without any.
-VekMathBox2D GetPlaceOfDimensions(const DrawnView& view);
+VekMathBox2D GetPlaceOfDimensions(const VekIDftView_var& view);
 // What they need of the sheet around the view, in millimetres there, beyond the usual gap.
 VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline);

@@ -271,16 +271,24 @@ static void FollowParent(const DrawnView& view) {
 void Drawing::ClearOutlines() const {
   for (const DrawnView& view : views_) {
     const DrawnView* parent = FindMarked(view);
+    const VekIGenerSpec_var parameters = view.view;
     if (!parent) continue;
-    VekIGenerSpec_var parameters = view.view;
-    if (parameters->GetDetail()) {
+    if (parameters->GetDetail())
       FollowParent(view);  // whose cutting line may be a longer one now
-      continue;
-    }
-    StandClearOf(GetShown(*parent), parameters->GetSection(), parent->view);
+    else
+      StandClearOf(GetShown(*parent), parameters->GetSection(), parent->view);
+  }
+  MoveArrowsOut();
+}
+
+void Drawing::MoveArrowsOut() const {
+  for (const DrawnView& view : views_) {
+    const VekISpecObject_var projection = VekIGenerSpec_var(view.view)->GetProjection();
+    const DrawnView* parent = projection ? FindMarked(view) : nullptr;
+    if (!parent) continue;
     VekMathBox2D outline = GetUnbrokenOutline(*parent);
     outline.AddBox(FindSpots(*parent, {}));
-    StandBefore(*parent, outline, parameters->GetProjection());
+    StandBefore(*parent, outline, projection);
   }
 }
 
@@ -377,12 +385,11 @@ std::vector<Spot> Drawing::ListSpots(const DrawnView& view) const {
   return spots;
 }
 
-// Dimensions keep their size on paper. Where they would leave less than half of their scale to the views, a
+// Dimensions keep their size on paper. Where they would leave a smaller scale than this to the views, a
 // larger sheet is taken.
-void Drawing::LayOutWithDimensions() {
+void Drawing::LayOutWithDimensions(double least) {
   const VekSheetSize kLarger[] = {{"A2", 594, 420}, {"A1", 841, 594}, {"A0", 1189, 841}};
   const VekFields sheet(sheet_);
-  const double least = sheet.GetDouble("Scale", 1) / 2;
   const auto fits = [&](double scale) {
     try {
       LayOut();
@@ -400,16 +407,36 @@ void Drawing::LayOutWithDimensions() {
         "The sizes of the model need more room than the largest sheet has: leave --dimensions out.");
 }
 
-// How much room they need shows once they are there.
-void Drawing::AddDimensions() {
-  for (const DrawnView& view : views_) MoveToPosition(view);
-  VekIGenDimSheet_var(sheet_)->GenerateDimensions();
-  MeasureSurroundings();
-  LayOutWithDimensions();
+// How much room they need shows once they are there. At another scale, marks step aside.
+void Drawing::MakeRoomForDimensions(double leastScale) {
+  const double scaleBefore = GetScale();
+  for (DrawnView& view : views_) view.surroundings.clear();
+  for (double scale = 0; GetScale() != scale;) {
+    scale = GetScale();
+    for (const DrawnView& view : views_) MoveToPosition(view);
+    MeasureSurroundings();
+    LayOutWithDimensions(leastScale);
+    if (GetScale() != scale) MoveArrowsOut();
+  }
   for (DrawnView& view : views_) {
     if (IsToBeComputed(view)) Update(view);
-    VekLayOutDimensions(VekIView_var(view.view));
+    if (GetScale() != scaleBefore) VekLayOutDimensions(VekIView_var(view.view));
   }
+  for (const DrawnView& view : views_) MoveToPosition(view);
+}
+
+void Drawing::AddDimensions() {
+  const double leastScale = GetScale() / 2;
+  VekIGenDimSheet_var(sheet_)->GenerateDimensions();
+  MakeRoomForDimensions(leastScale);
+  VekListValVekIView_var marked;
+  for (const DrawnView& view : views_)
+    if (const VekIView_var drawn = view.view; drawn->GetCallouts().Size()) marked.Append(drawn);
+  if (!marked.Size()) return;
+  // They go around the letters of marks, farther out than before.
+  PlaceLetters(sheet_);
+  for (const VekIView_var& view : marked) VekLayOutDimensions(view);
+  MakeRoomForDimensions(leastScale);
 }
 
 // Only an updated view knows where the model lies in it. One that failed shows a cross in the middle of its
@@ -451,7 +478,7 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
     shown = PutOnSheet(view.view, ListCorners(shown));
     top = {(shown.GetXMin() + shown.GetXMax()) / 2, shown.GetYMax()};
   }
-  if (const VekMathBox2D sizes = GetPlaceOfDimensions(view); !sizes.IsEmpty())
+  if (const VekMathBox2D sizes = GetPlaceOfDimensions(view.view); !sizes.IsEmpty())
     top.SetY(std::max(top.GetY(), sizes.GetYMax()));
   for (const Spot& spot : ListSpots(view)) {
     double x = 0, y = 0;

@@ -98,6 +98,7 @@ class Drawing {
   std::vector<VekMathPoint2D> ListEnds(const DrawnView& view) const;
   // Of views by the marks in them.
   void ClearOutlines() const;
+  void MoveArrowsOut() const;  // those of auxiliary views alone
   VekMathBox2D GetUnbrokenOutline(const DrawnView& view) const;
   std::vector<SheetView::Surrounding> ListMarks(const DrawnView& view) const;
   bool MeasureSurroundings();
@@ -106,7 +107,8 @@ class Drawing {
   std::vector<Spot> ListSpots(const DrawnView& view) const;
   VekMathBox2D FindSpots(const DrawnView& view, const VekMathPoint2D& around) const;
   void AddDimensions();
-  void LayOutWithDimensions();
+  void MakeRoomForDimensions(double leastScale);
+  void LayOutWithDimensions(double least);
   void MoveToPosition(const DrawnView& view) const;
   // On the sheet, over the middle of what the view shows.
   VekMathPoint2D FindTop(const DrawnView& view) const;

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "host/dimensions.h"
 #include "host/marks.h"
 #include "host/sheet_layout.h"
 #include "platform/annotation/texts.h"
@@ -39,10 +40,11 @@ SheetRoom::SheetRoom(const VekISheet_var& sheet) {
   for (const VekIDftView_var view : sheet->GetViews()) Measure(view);
 }
 
-// What it shows of the model, its marks, and all that is written there.
+// What it shows of the model, its marks, its sizes, and all that is written there.
 void SheetRoom::Measure(const VekIDftView_var& view) {
   std::vector<VekMathBox2D>& taken = taken_[view->GetImpl(0)];
   taken = ListMarksOnSheet(view);
+  if (const VekMathBox2D sizes = GetPlaceOfDimensions(view); !sizes.IsEmpty()) taken.push_back(sizes);
   const VekIGenerSpec_var parameters = view;
   const std::unique_ptr<VekDraftingBox2D> shown(parameters ? parameters->GetBox2D() : nullptr);
   if (shown && !shown->IsEmpty())
