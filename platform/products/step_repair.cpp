@@ -197,15 +197,16 @@ class Repair : public XSAlgo_AlgoContainer {
       context = MakeHistory(shape, settings, repair.GetChanges(), result);
       return result;
     }
-    if (HasLongFaces(shape)) {
-      QuickRepair repair(shape);
-      repair.SetPrecision(precision);
-      repair.SetMaxTolerance(widest);
-      repair.FixWireTool()->FixSameParameterMode() = false;
-      repair.Perform();
-      context = MakeHistory(shape, settings, repair.Context(), repair.Shape());
-      return repair.Shape();
-    }
+    if (HasLongFaces(shape)) try {
+        QuickRepair repair(shape);
+        repair.SetPrecision(precision);
+        repair.SetMaxTolerance(widest);
+        repair.FixWireTool()->FixSameParameterMode() = false;
+        repair.Perform();
+        context = MakeHistory(shape, settings, repair.Context(), repair.Shape());
+        return repair.Shape();
+      } catch (const Standard_Failure&) {  // what is damaged the kernel leaves as it is
+      }
     return XSAlgo_AlgoContainer::ProcessShape(shape, precision, widest, settings, sequence, context, progress,
                                               isNonManifold);
   }
