@@ -5,6 +5,7 @@
 #include "computation/fillet_edges.h"
 #include "computation/line_cutter.h"
 #include "computation/line_pieces.h"
+#include "computation/meshed_faces.h"
 #include "computation/remove_item.h"
 #include "computation/round_borders.h"
 #include "interfaces/view_feature.h"
@@ -177,8 +178,7 @@ void VekDrwHLRComputer::ComputePasses() {
     if (steps_) steps_->Draw(lines, *edgeDressup_);
     partialEdges_->Draw();
     if (generatesPatterns_) NoteUnfilled(cutAreas_->Make(*browser_, items_, partialEdges_->ListStrokes()));
-    if (!request_.breaks && !request_.detail)  // they cut and move what is drawn
-      sharedCurves_.MoveOutlinesTo(*SharedOutlines::Of(view_));
+    if (MovesNoLines()) sharedCurves_.MoveOutlinesTo(*SharedOutlines::Of(view_));
   }
   browser_ = nullptr;
 }
@@ -228,6 +228,7 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
   const bool isMesh = !record.solid->Body && record.solid->PolyBody;
   std::vector<int> bordersOfMesh;
   if (isMesh) meshOutlines_->BeginBody(record.solid->PolyBody->GetPolyBody(), record.placement);
+  const MeshedFaces meshedFaces(record);
   do {
     if (isMesh && browser_->IsSilhouette()) outlineTag_ = meshOutlines_->FindTag(*browser_);
     do {
@@ -243,6 +244,7 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
       if (hasBorders_ && LiesAtBorder(record, *browser_, sight_)) borderLines_.push_back(position);
       items_.push_back(item);
       edgeDressup_->Dress(record, *item);
+      if (isMesh && MovesNoLines()) meshedFaces.AddLine(item, *browser_, *SharedOutlines::Of(view_));
       if (isMesh && edgeDressup_->IsBorderOfDetail()) bordersOfMesh.push_back(position);
       if (record.Is(Record::kFillet) && !FinishFilletLine(record, browser_->Get3DEdge(), item, feature_))
         RemoveItem(item);

@@ -59,6 +59,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // Hatching that ends at a face in the same plane has an outline, as smooth as the edge may be.
   std::optional<char> ChooseShowMode(const Record& record, bool endsCut, bool& handlesSmooth);
   bool NeedsHiddenEdges(const Record& record) const;
+  // Breaks and details cut and move what is drawn.
+  bool MovesNoLines() const { return !request_.breaks && !request_.detail; }
   // By a nearer edge that lies exactly over it.
   bool IsCovered(const Record& record) const;
   VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,

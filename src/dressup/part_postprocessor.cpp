@@ -248,10 +248,10 @@ void VekDrwPartPostprocessor::DressUpInstance(VekDocumentInstance& instance, int
                               folder);
     ofBody.Add(".Iteration", position);
     ofBody.Add(".Initial Body Tag", static_cast<int>(solid->RetrievedBody->GetPersistentTag()));
-    if (!solid->Body) continue;
+    if (!solid->Body && solid->MeshedFaces.empty()) continue;
 
     const ShownBody body{*solid, link, instance.GetPlacementOf(*solid), part && part->IsUnfolded()};
-    if (threads && DrawsThreads(*solid->Body, view_->GetViewType())) CreateThreadsOfBody(body);
+    if (threads && solid->Body && DrawsThreads(*solid->Body, view_->GetViewType())) CreateThreadsOfBody(body);
     if (mode >= 0) DressUpFaces(body, mode, unfoldMode, ofBody);
   }
 }
@@ -389,7 +389,7 @@ void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int 
 // A body that stands several times in an unfolded section has one record for each: only what is left of the
 // face there counts. Section cuts leave lines of it, which know their segment.
 static bool IsLeftInRecord(VekFace* face, const VekDrwSolStruct& solid) {
-  if (!solid.JournalList || !solid.ToolTransformation || solid.ProvenanceObject) return true;
+  if (!solid.Body || !solid.JournalList || !solid.ToolTransformation || solid.ProvenanceObject) return true;
   VekListPtrVekGeometry images;
   solid.JournalList->FindLasts(face, images, 1);
   return std::any_of(images.begin(), images.end(), [&](VekGeometry* image) {

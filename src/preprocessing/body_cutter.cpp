@@ -94,7 +94,12 @@ static VekHandle<VekPolyBody> CutMesh(CuttingTool& tool, VekDrwPolyBody& body, b
 // Of a body that the modeler cannot cut. What it looks like is nearly the same; false when that fails, too.
 static bool CutItsMesh(VekDrwSolStruct& solid, CuttingTool& tool, bool keepsInside) {
   if (solid.BodyClass != VekDrwSolStruct::kOrdinary || Switch::DRW_Boolean_Debug_Mode) return false;
-  const VekHandle<VekPolyBody> whole = MeshBody(solid.Body);
+  std::vector<std::pair<VekFace_var, VekPolyFace*>> faces;
+  const VekHandle<VekPolyBody> whole = MeshBody(solid.Body, [&](VekFace* face, VekPolyFace* meshed) {
+    VekListPtrVekGeometry sources;
+    if (solid.JournalList && !solid.JournalList->IsEmpty()) solid.JournalList->FindFirsts(face, sources);
+    faces.emplace_back(sources.Size() == 1 ? VekFace_var(sources[1]) : VekFace_var(face), meshed);
+  });
   if (!whole || whole.Get()->GetDomainDimension() != 3) return false;
   try {
     const VekDrwPolyBody_var mesh = new VekDrwPolyBody(whole, solid.Tag);
@@ -102,6 +107,7 @@ static bool CutItsMesh(VekDrwSolStruct& solid, CuttingTool& tool, bool keepsInsi
     if (!left) return false;
     solid.PolyBody = new VekDrwPolyBody(left, solid.Tag);
     solid.Body = nullptr;
+    solid.MeshedFaces = std::move(faces);
     return true;
   } catch (const VekErrorPtr<VekDrwCutError>&) {
     return false;
@@ -183,6 +189,7 @@ BodyCutter::Record BodyCutter::Cut(const Record& record, const VekGeoFactory_var
     equal->PolyBody = new VekDrwPolyBody(cut->PolyBody->GetPolyBody(), tag);
   }
   equal->PolyJournal = cut->PolyJournal;
+  equal->MeshedFaces = cut->MeshedFaces;
   equal->Tools = cut->Tools;
   return equal;
 }

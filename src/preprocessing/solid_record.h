@@ -111,6 +111,8 @@ struct VekDrwSolStruct {
   VekISpecObject_var BodyFeature;                // null when the request says it all
   std::optional<VekZulJournalList> JournalList;  // of the exact operations that made Body
   VekDrwPolyBodyJournal_var PolyJournal;
+  // Where the mesh was cut in place of the body: faces as they came, and what stood for each in the mesh.
+  std::vector<std::pair<VekFace_var, VekPolyFace*>> MeshedFaces;
   std::vector<std::shared_ptr<CuttingTool>> Tools;  // that cut it so far: some of its faces are theirs
   std::vector<VekDrwFacStruct> OperatorFaces;       // that 3D boxes gave it, as they left it
   VekBaseUnknown_var ProvenanceObject;              // of the operation: a fillet's faces, a section's element

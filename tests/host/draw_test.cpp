@@ -10,9 +10,11 @@
 #include "host/model.h"
 #include "host/options.h"
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/math/transformations.h"
 #include "platform/runtime/documents.h"
 #include "tests/host/run.h"
+#include "tests/support/generated.h"
 #include "tests/support/paths.h"
 
 namespace {
@@ -294,6 +296,30 @@ TEST_F(DrawTest, CutsTheMeshOfBodiesThatCannotBeCutThemselves) {
   testing::internal::CaptureStderr();
   EXPECT_TRUE(ListErrors(drawing.GetSheet()));
   EXPECT_NE(testing::internal::GetCapturedStderr().find("its mesh was cut"), std::string::npos);
+}
+
+TEST_F(DrawTest, MarksTheAxesOfBodiesWhoseMeshWasCut) {
+  std::string model = ReadFile(InProject("examples/shaft.step"));
+  const std::string corner = "#95 = CARTESIAN_POINT('',(6";
+  ASSERT_NE(model.find(corner), std::string::npos);
+  model.replace(model.find(corner) + corner.size(), 1, "3");  // off its faces
+  std::ofstream(Path("faulty.step")) << model;
+
+  const Model shaft(Path("faulty.step"));
+  Drawing drawing(shaft.root);
+  EXPECT_TRUE(drawing.Make(ReadArguments({"--section", "-10,0,400,0"}, ListOptions()).work));
+  testing::internal::CaptureStderr();
+  EXPECT_TRUE(ListErrors(drawing.GetSheet()));
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("its mesh was cut"), std::string::npos);
+  auto printSection = [&] {
+    EXPECT_TRUE(VekPrintSheet(drawing.GetSheet(), Path("axes.svg").c_str()).IsEmpty());
+    return ViewOf(ReadFile(Path("axes.svg")), "Section view");
+  };
+  const std::string section = printSection();
+  EXPECT_EQ(Count(section, "class=\"axis\""), 1u);
+  for (const VekIView_var view : drawing.GetSheet()->GetViews())
+    if (const VekIDftGenViewUpdate_var generated = GenerationOf(view)) generated->UpdateView(1);
+  EXPECT_EQ(printSection(), section);
 }
 
 TEST_F(DrawTest, SurvivesLostRecords) {
