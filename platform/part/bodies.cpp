@@ -164,7 +164,10 @@ void VekPrtBody::Store(const NamedShape& shape) {
   VekFields values(GetImpl());
   VekGeoFactory_var factory = GetFactory();
   VekBody_var old = GetBody();
-  if (old) factory->Remove(old);
+  if (old) {
+    VekPrtFormerBody::Of(old).Keep(GetImpl(), GetShape());
+    factory->Remove(old);
+  }
 
   VekBody_var body = shape.IsNull() ? nullptr : vek::kernel::CreateBody(factory, shape.Shape());
   if (body) MarkFillets(shape, body);

@@ -148,8 +148,24 @@ VekIBRepAccess_var VekBRepDecode(VekIContainer* featureContainer, VekCell* cell,
   return nullptr;
 }
 
+VEK_EXTENSION(VekPrtFormerBody, VekDataExtension, "VekBody")
+
+VekPrtFormerBody& VekPrtFormerBody::Of(VekBody* body) {
+  return *static_cast<VekPrtFormerBody*>(body->Extension(MetaObject()));
+}
+void VekPrtFormerBody::Keep(VekBaseUnknown* feature, const vek::NamedShape& shape) {
+  feature_ = VekBaseUnknown_WR(feature);
+  shape_ = shape;
+}
+VekIBRepAccess_var VekPrtFormerBody::FindName(VekCell* cell) const {
+  const VekISpecObject_var feature = feature_.Get();
+  const std::string name = feature ? shape_.NameOf(vek::kernel::ShapeOf(cell)) : "";
+  return name.empty() ? VekIBRepAccess_var() : new VekPrtCellName(feature, name);
+}
+
 VekIBRepAccess_var VekBRepDecodeCellInBody(VekCell* cell, VekBody* body, VekIContainer* featureContainer) {
   if (!cell || !body || !body->BelongsTo(cell)) return nullptr;
+  if (body->IsNull()) return VekPrtFormerBody::Of(body).FindName(cell);
   if (featureContainer) return VekBRepDecode(featureContainer, cell, body);
   VekILinkableObject_var linkable = VekBaseUnknown_var(body);
   VekDocument* document = linkable ? linkable->GetDocument() : nullptr;

@@ -150,6 +150,21 @@ class VekPrtCellName : public VekExtIVisProperties,
   std::string text_;
 };
 
+// What the cells of a body were called when its part was built anew. Views that were not updated since still
+// show that body, and users pick on them.
+class VekPrtFormerBody : public VekBaseUnknown {
+  VEK_COMPONENT(VekPrtFormerBody)
+ public:
+  static VekPrtFormerBody& Of(VekBody* body);
+  void Keep(VekBaseUnknown* feature, const vek::NamedShape& shape);
+  // Null when the cell has none, or its part is gone.
+  VekIBRepAccess_var FindName(VekCell* cell) const;
+
+ private:
+  VekBaseUnknown_WR feature_;
+  vek::NamedShape shape_;
+};
+
 // The features of a part document.
 class VekPrtCont : public VekFeatureContainer, public VekIPrtContainer, public VekIPrtFactory {
   VEK_COMPONENT(VekPrtCont, VekFeatureContainer)

@@ -82,6 +82,35 @@ TEST_F(TiedEdges, TakeTextsAndLengthsAlong) {
   }
 }
 
+// The plate of the bracket grew since the view was made, and the user picks its upper edge where it was.
+TEST_F(TiedEdges, MayBePickedInViewsThatAreOutOfDate) {
+  const auto setThickness = [&](double thickness) {
+    assembly.bracketPart.plate->GetAttribute("Length")->SetDouble(thickness);
+    assembly.bracketPart.Update();
+  };
+  VekIDrawItem_var edge;
+  for (const VekIDrawItem_var& drawn : Get<VekIHlrView>(front)->GetDrawItemList()) {
+    const VekMathBox2D box = drawn->Get2DBox();
+    if (box.GetLow().DistanceTo({20, 22}) < 0.01 && box.GetYMax() < 22.01) edge = drawn;
+  }
+  ASSERT_TRUE(edge);
+  setThickness(20);
+  const VekIDrwText_var text = Write(front, 70, 60, edge);
+  VekIDrwDimDimension_var length;
+  VekDimensionDefinition definition(VekDimLength);
+  definition.SetDimElement(0, edge, {});
+  ASSERT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, length), S_OK);
+  EXPECT_NEAR(TipOf(LeaderOf(text)).GetY(), 22, 1e-4);
+  const double value = VekFields(length).GetDouble("Value");
+  for (const double thickness : {20, 30}) {
+    setThickness(thickness);
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+    EXPECT_NEAR(TipOf(LeaderOf(text)).GetY(), 12 + thickness, 1e-4);
+    EXPECT_NEAR(VekFields(length).GetDoubles("Points")[2], 12 + thickness, 1e-4);
+    EXPECT_NEAR(VekFields(length).GetDouble("Value"), value, 1e-4);
+  }
+}
+
 TEST_F(TiedEdges, AreMissedWhileTheyAreGone) {
   const VekIDrwText_var text = Write(front, 40, -20, FindEdge(front, 33, -1));
   const VekMathPoint2D tip = TipOf(LeaderOf(text));

@@ -78,6 +78,17 @@ TEST_F(DetailTest, QuickOnesFollowTheModelToo) {
   EXPECT_FALSE(small.At({10, 10 + 3.3, 10}));
 }
 
+// The user picks on a view that still shows the part as it was.
+TEST_F(DetailTest, ProfilesAreTiedToViewsThatAreOutOfDate) {
+  SetThickness(20);
+  EXPECT_EQ(Tie(), S_OK);
+  detail->Update();
+  EXPECT_NEAR(Center(detail).GetY(), 20 + 0.6 * 10, 1e-6);
+  SetThickness(15);
+  detail->Update();
+  EXPECT_NEAR(Center(detail).GetY(), 20 + 0.6 * 5, 1e-6);
+}
+
 TEST_F(DetailTest, OlderProfilesFollowTheMiddleOfTheirEdge) {
   EXPECT_EQ(Tie(), S_OK);
   for (const char* name :
