@@ -25,7 +25,7 @@ class VolumeCheck {
     double sag;     // of what a fine mesh has
     double margin;  // of what fine meshes may differ
     bool isMeasured = false;
-    std::optional<Expected> expected;
+    std::optional<Expected> expected = std::nullopt;
   };
   std::optional<Expected> Measure(const Look& look) const;
   // Nothing when it can't be told.
