@@ -243,7 +243,7 @@ static void PrepareThreads(ViewRun& run) {
 void CutBodies(ViewRun& run) {
   if (run.request.mode == VekDrwApproximateMode) return;
   if (FAILED(VekDrw3DOperatorMgr::Apply(run.request.operators3D, run.instances)))
-    VekThrow(new VekDrwError("VekDrw3DOperatorMgr", "VekDrwError", 2));
+    VekThrow(new VekDrwViewError(VekBaseUnknown_var(run.view), "VekDrw3DOperatorMgr", "VekDrwError"));
   VekDrwPartPreprocessor(run.view, run.request, run.threads).ProcessParts(run.instances);
 }
 

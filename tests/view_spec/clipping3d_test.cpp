@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "platform/drafting/operators.h"
+#include "platform/features/services.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/dump.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 #include "view_spec/operator_services.h"
@@ -126,6 +128,15 @@ TEST(Clipping3D, AVolumeThatIsAwayHasNotChanged) {
   file.Rename("hidden", "volume");
   const VekDocument_var volume = VekDocument::Open(file("volume"));
   EXPECT_TRUE(isUpToDate());
+}
+
+TEST_F(Clipping3DTest, TheUserIsToldThatTheVolumeIsLost) {
+  const Volume volume(-5, -5, 40, 30, 50);
+  ASSERT_EQ(parameters->Set3DClippingElement(LinkTo(volume)), S_OK);
+  const ChangedView shown(view, product.root);
+  VekDibProtectedServices::DeleteSpecAndConnection(volume.body);
+  shown.Update();
+  EXPECT_NE(Dump(view).find("Check that it still exists"), std::string::npos);
 }
 
 TEST_F(Clipping3DTest, TheViewMayKnowTheVolumeItself) {
