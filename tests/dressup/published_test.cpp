@@ -116,7 +116,9 @@ TEST(Published, SymbolsOfThreadsLeaveNoLines) {
     SCOPED_TRACE(isCut);
     const Shown without = show(isCut, nullptr), with = show(isCut, part);
     EXPECT_EQ(with.lines, without.lines);
-    if (!isCut) EXPECT_EQ(with.threads, without.threads + 1);
+    if (!isCut) {
+      EXPECT_EQ(with.threads, without.threads + 1);
+    }
     EXPECT_EQ(part->ListMembersHere(VekGeometry::ClassName()).Size(), before);
   }
   SymbolOfPocket::threaded = nullptr;

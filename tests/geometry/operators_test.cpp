@@ -285,8 +285,9 @@ TEST_F(Operators, BodiesWhoseFacesDoNotFitAreCut) {
   int count = 0;
   for (TopExp_Explorer face(block, TopAbs_FACE); face.More(); face.Next()) {
     const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face.Current()));
-    if (!surface->IsKind(STANDARD_TYPE(Geom_Plane)))
-      surface->Translate(gp_Vec(++count % 2 ? kGap : -kGap, count % 3 ? kGap / 2 : -kGap, kGap / 3));
+    if (surface->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
+    ++count;
+    surface->Translate(gp_Vec(count % 2 ? kGap : -kGap, count % 3 ? kGap / 2 : -kGap, kGap / 3));
   }
   for (TopExp_Explorer edge(block, TopAbs_EDGE); edge.More(); edge.Next())
     BRep_Builder().UpdateEdge(TopoDS::Edge(edge.Current()), 2 * kGap);
