@@ -23,11 +23,14 @@ unsigned GetPolyFaceSurfaceID(VekPolyCell* cell) {
 VekDrwPolyBodyJournal::VekDrwPolyBodyJournal(const VekDrwPolyBodyJournal* earlier) {
   if (!earlier) return;
   operations_ = earlier->operations_;
+  ofSource_ = earlier->ofSource_;
   kept_ = earlier->kept_;
 }
 
 HRESULT VekDrwPolyBodyJournal::AddOperation(VekPolyFace* result, VekPolyFace* operand, VekPolyFace* tool) {
   auto source = [](VekPolyFace* face) { return Source{face, GetPolyFaceSurfaceID(face)}; };
+  if (operand) ofSource_[operand].push_back(operations_.size());
+  if (tool && tool != operand) ofSource_[tool].push_back(operations_.size());
   operations_.push_back({source(result), source(operand), source(tool)});
   return S_OK;
 }
@@ -44,12 +47,13 @@ int VekDrwPolyBodyJournal::FindLast(VekPolyFace* face, VekRawCollPV& lasts) cons
 // A face may come back as its own descendant: such a way ends where it meets itself.
 bool VekDrwPolyBodyJournal::Follow(VekPolyFace* face, std::vector<VekPolyFace*>& way,
                                    VekRawCollPV& lasts) const {
+  const auto operations = ofSource_.find(face);
+  if (operations == ofSource_.end()) return false;
   bool hasSuccessor = false;
   way.push_back(face);
-  for (const Operation& operation : operations_) {
-    VekPolyFace* next = operation.result.face;
-    if (!face || !next || (operation.operand.face != face && operation.tool.face != face)) continue;
-    if (std::find(way.begin(), way.end(), next) != way.end()) continue;
+  for (const std::size_t number : operations->second) {
+    VekPolyFace* next = operations_[number].result.face;
+    if (!next || std::find(way.begin(), way.end(), next) != way.end()) continue;
     hasSuccessor = true;
     if (!Follow(next, way, lasts)) lasts.Append(next);
   }

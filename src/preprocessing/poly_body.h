@@ -2,6 +2,7 @@
 // which face.
 #pragma once
 
+#include <unordered_map>
 #include <vector>
 
 #include "platform/hidden_line/exact.h"
@@ -49,6 +50,7 @@ class VekDrwPolyBodyJournal : public virtual VekBaseUnknown {
   };
   bool Follow(VekPolyFace* face, std::vector<VekPolyFace*>& way, VekRawCollPV& lasts) const;
   std::vector<Operation> operations_;
+  std::unordered_map<const VekPolyFace*, std::vector<std::size_t>> ofSource_;  // operations, in their order
   std::vector<VekHandle<VekPolyBody>> kept_;
 };
 VEK_HANDLES(VekDrwPolyBodyJournal);
