@@ -162,8 +162,8 @@ bool IsTorn(const TopoDS_Shape& left, const TopoDS_Shape& object, const TopoDS_S
 
 }  // namespace
 
-// What is left is null when that is nothing. What lies closer than the last of its attempts allows counts as
-// one.
+// What is left is null when that is nothing. Where nothing else helps, what lies closer than `coarsest` is
+// taken for one.
 static Outcome Build(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
                      double coarsest = kCoarsest) {
   VolumeCheck check(operation, object, tool);
