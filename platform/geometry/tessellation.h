@@ -1,6 +1,7 @@
 // Bodies and cells as triangles and polylines, for pictures.
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "platform/geometry/topology.h"
@@ -41,3 +42,5 @@ std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, dou
 
 // Before that is asked of many faces: all at once take half as long as one after the other.
 void VekPrepareTessellation(const std::vector<VekFace*>& faces, double sag);
+// The same for whole bodies, each with its sag: different ones are meshed side by side.
+void VekPrepareTessellation(const std::vector<std::pair<VekBody*, double>>& bodies);

@@ -112,6 +112,19 @@ std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object) {
   return boxes;
 }
 
+void VekPreparePictures(const std::vector<VekBaseUnknown_var>& objects) {
+  std::vector<HeldBody> shown;
+  for (const VekBaseUnknown_var& object : objects)
+    for (HeldBody& held : ListShownBodies(object)) shown.push_back(std::move(held));
+  std::vector<std::pair<VekBody*, double>> bodies;
+  for (const HeldBody& held : shown) {
+    VekMathBox box;
+    held.body->GetBoundingBox(box);
+    if (!box.IsEmpty()) bodies.emplace_back(held.body, VekGetSagOfShapes(box.GetDiagonal()));
+  }
+  VekPrepareTessellation(bodies);
+}
+
 // ---- Lists of parts and bodies ----
 
 class VekPrtPartRequest : public VekIPrtPart, public VekIPartRequest {

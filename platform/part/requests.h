@@ -55,6 +55,8 @@ VEK_HANDLES(VekIGenBodyRequest);
 // The boxes of the bodies that a part, a body or a feature shows, without their picture. None for other
 // objects, and when a body has no faces.
 std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object);
+// Before many of them are asked for their picture: its meshes are made on all cores.
+void VekPreparePictures(const std::vector<VekBaseUnknown_var>& objects);
 
 // Decides for one object of a part what is drawn of it.
 class VekIMmiDftGenRequestOperator : public virtual VekBaseUnknown {

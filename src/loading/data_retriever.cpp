@@ -6,6 +6,7 @@
 #include "links/generation_context.h"
 #include "links/navigation_services.h"
 #include "links/pvs_services.h"
+#include "links/scanned_node.h"
 #include "links/scanned_tree.h"
 #include "links/scene_services.h"
 #include "links/update_buffer.h"
@@ -15,6 +16,7 @@
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/link_services.h"
 #include "platform/features/fields.h"
+#include "platform/part/requests.h"
 #include "platform/products/occurrences.h"
 #include "startup/alias.h"
 #include "startup/traces.h"
@@ -209,6 +211,7 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
 
   LoadNodes(ChooseNeed(), view_ && !isMultiFiltered_);
   GenerateItems();
+  if (representationMode_ != VekDftExact && representationMode_ != VekDftNoResultRead) PreparePictures();
   AskClientApplications();
 
   VekBaseUnknown_var root;
@@ -252,6 +255,23 @@ void VekDrwGenDataRetriever::ExcludeItems() {
     if (VekIDftGenRequestWithMatrixInternal_var request = item.request) request->SetExcluded();
     for (const VekIDftGenRequestWithMatrixInternal_var& request : item.below) request->SetExcluded();
   }
+}
+
+// Of the representations that are asked for theirs next, one after another.
+void VekDrwGenDataRetriever::PreparePictures() const {
+  std::vector<VekBaseUnknown_var> shown;
+  std::set<const void*> known;
+  for (const VekDrwSelectiveLoadingItem& item : items_) {
+    VekBaseUnknown_var object;
+    const VekIDftGenRequestWithMatrixInternal_var request = item.request;
+    if (item.status == VekDrwFilterStatus::kOut || FAILED(request->GetGenRequest(object))) continue;
+    const VekIPLMNavRepOccurrence_var occurrence = object;
+    VekIPLMNavRepInstance_var representation;
+    if (!occurrence || FAILED(occurrence->GetRelatedRepInstance(representation.Receive()))) continue;
+    const VekIContainer_var content = FindContent(representation);
+    if (content && known.insert(content->GetImpl(0)).second) shown.push_back(content);
+  }
+  VekPreparePictures(shown);
 }
 
 void VekDrwGenDataRetriever::NoteIfMissing(VekBaseUnknown* object) {

@@ -146,6 +146,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
                           VekDrwSelectiveLoadingItem& item);
   void GenerateItems();
   void ExcludeItems();
+  void PreparePictures() const;
   void NoteIfElsewhere(VekIDftLinkableObject& link);
   void NoteIfMissing(VekBaseUnknown* object);
   static void NoteName(VekBaseUnknown* representation, VekListValVekUnicodeString& names);

@@ -646,6 +646,18 @@ TEST(Meshes, CountAsFineAsTheyWereWanted) {
   EXPECT_LE(BRep_Tool::Triangulation(sheet, place)->Deflection(), kSag);
 }
 
+TEST_F(Topology, DifferentBodiesAreMeshedSideBySide) {
+  VekBody *rod = Cylinder({0, 0, 0}, 10, 5), *other = Cylinder({50, 0, 0}, 4, 9);
+  VekPrepareTessellation({{rod, 0.01}, {other, 0.01}, {rod, 0.1}});
+  for (VekBody* body : {rod, other}) {
+    for (TopExp_Explorer face(vek::kernel::ShapeOf(body), TopAbs_FACE); face.More(); face.Next()) {
+      TopLoc_Location place;
+      EXPECT_TRUE(BRep_Tool::Triangulation(TopoDS::Face(face.Current()), place));
+    }
+    EXPECT_EQ(CountOpenSides(VekTessellateFaces(body, 0.01)), 0);
+  }
+}
+
 // A flat face is exact however it was meshed, but its border is not.
 TEST_F(Topology, DiscsAreRoundOnceSomebodyLooksCloser) {
   constexpr double kRadius = 10;
