@@ -1,8 +1,10 @@
 #include "platform/sketch/sketch.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <set>
+#include <vector>
 
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -226,13 +228,17 @@ static void WriteEnds(const VekI2DLine_var& line, const Ends& ends) {
   line->SetEndPoints(start, end);
 }
 
+// The least that makes one line parallel to the other.
+static double FindTurn(const Ends& from, const Ends& to) {
+  const double angle = (from[1] - from[0]).GetAngleTo(to[1] - to[0]);
+  if (std::abs(angle) <= VekPIBY2) return angle;
+  return angle > 0 ? angle - VekPI : angle + VekPI;
+}
 // The shortest way from one line to another, whatever their length.
 static VekMathTransformation2D FindMotion(const Ends& from, const Ends& to) {
-  const VekMathVector2D before = from[1] - from[0], after = to[1] - to[0], way = to[0] - from[0];
-  double angle = before.GetAngleTo(after);
-  if (std::abs(angle) > VekPIBY2) angle += angle > 0 ? -VekPI : VekPI;
+  const VekMathVector2D after = to[1] - to[0], way = to[0] - from[0];
   const VekMathVector2D across = way - after * ((way * after) / (after * after));
-  return VekMathTransformation2D(across) * VekMathTransformation2D(angle, from[0]);
+  return VekMathTransformation2D(across) * VekMathTransformation2D(FindTurn(from, to), from[0]);
 }
 
 // Lines that met one of its ends still do.
@@ -262,14 +268,31 @@ void VekESketch::FollowReference(const VekISpecObject_var& reference) {
   auto toEnds = [](const VekRawColldouble& values) {
     return Ends{VekMathPoint2D(values[1], values[2]), VekMathPoint2D(values[3], values[4])};
   };
-  const VekMathTransformation2D motion = FindMotion(toEnds(fields.GetDoubles(kCoordinates)), toEnds(trace));
+  const Ends before = toEnds(fields.GetDoubles(kCoordinates)), after = toEnds(trace);
   fields.SetDoubles(kCoordinates, trace);
-  std::set<VekBaseUnknown*> moved;
+  struct TiedLine {
+    VekI2DLine_var line;
+    bool isParallel;  // and no more than that
+  };
+  std::vector<TiedLine> lines;
   for (const VekISpecObject_var& constraint : VekFields(GetImpl(0)).GetFeatures(kConstraints)) {
     const VekListValVekISpecObject_var tied = VekFields(constraint).GetFeatures(kViewElements);
+    const bool isParallel = VekFields(constraint).GetInteger("Type") == VekSketchParallelism;
     if (!tied.Locate(reference)) continue;
-    for (const VekI2DLine_var line : tied)
-      if (line && moved.insert(line->GetImpl(0)).second) MoveWithNeighbours(line, motion);
+    for (const VekI2DLine_var line : tied) {
+      if (!line) continue;
+      const auto known = std::ranges::find(lines, line, &TiedLine::line);
+      if (known == lines.end())
+        lines.push_back({line, isParallel});
+      else
+        known->isParallel &= isParallel;
+    }
+  }
+  for (const auto& [line, isParallel] : lines) {
+    const Ends ends = ReadEnds(line);
+    const VekMathPoint2D middle = ends[0] + (ends[1] - ends[0]) / 2;
+    MoveWithNeighbours(line, isParallel ? VekMathTransformation2D(FindTurn(before, after), middle)
+                                        : FindMotion(before, after));
   }
 }
 

@@ -121,18 +121,6 @@ static bool FollowLink(VekISection& section, VekIDftLinkableObject& link) {
   return true;
 }
 
-// True when there are faces that the profile is tied to.
-static bool FollowFaces(VekISection& section) {
-  VekListValVekISpecObject_var imported;
-  section.GetImportedGeometries(imported);
-  for (const VekIDrwImportedGeometry_var geometry : imported)
-    if (VekISpecObject_var connector = geometry ? geometry->GetConnector() : VekIConnector_var())
-      connector->Build();
-  VekISketch_var profile = section.GetSketch();
-  if (profile && imported.Size()) profile->Evaluate();
-  return imported.Size() > 0;
-}
-
 // ---- The feature ----
 
 int VekSectionSpecObjectExt::Build() {
@@ -142,7 +130,7 @@ int VekSectionSpecObjectExt::Build() {
   if (VekIGenSectionProfileModification_var observed = section) observed->NotifyProfileModified(section);
   VekIDftLinkableObject_var link;
   section->Get3DSketch(VekIDftLinkableObject::ClassId(), link.ReceiveAny());
-  const bool hasFollowed = link ? FollowLink(*section, *link) : FollowFaces(*section);
+  const bool hasFollowed = link ? FollowLink(*section, *link) : FollowFaces(GetImpl(0));
   if (hasFollowed || isMoved) RebuildCallout(VekISpecObject_var(section), section->GetCalloutView());
   return 0;
 }

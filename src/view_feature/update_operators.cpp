@@ -53,8 +53,9 @@ bool UpdateOperators(const VekISpecObject_var& view, const VekBaseUnknown_var& c
   bool changed = !(spec->GetProjectionPlane().GetOrigin() == origin);
   for (const VekISpecObject_var& viewOperator : fields.GetFeatures("Operator")) {
     VekISection_var section = viewOperator;
-    if (HasChangedSinceDrawn(viewOperator) || (section && !section->IsProfileUpToDate()))
-      viewOperator->SetUpToDate(false);
+    const bool isOld = section && !section->IsProfileUpToDate();
+    FollowFaces(viewOperator);  // they move with their product, too
+    if (isOld || HasChangedSinceDrawn(viewOperator)) viewOperator->SetUpToDate(false);
     changed |= UpdateOperator(viewOperator, context, warnings);
   }
   return changed;

@@ -118,6 +118,15 @@ VekRawColldouble ReadProfile(const VekISpecObject_var& viewOperator) {
   return Profile(viewOperator).GetValues();
 }
 
+bool FollowFaces(const VekISpecObject_var& viewOperator) {
+  const VekListValVekISpecObject_var faces = VekFields(viewOperator).GetFeatures("ImportedGeomList");
+  for (const VekIDrwImportedGeometry_var face : faces)
+    if (VekISpecObject_var connector = face ? face->GetConnector() : VekIConnector_var()) connector->Build();
+  const VekISketch_var profile = VekFields(viewOperator).GetFeature("Sketch");
+  if (profile && faces.Size()) profile->Evaluate();
+  return faces.Size() > 0;
+}
+
 bool HasChangedSinceDrawn(const VekISpecObject_var& viewOperator) {
   const VekFields fields(viewOperator);
   if (fields.Has("UpdateNeeded")) return true;

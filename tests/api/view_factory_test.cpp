@@ -595,11 +595,58 @@ TEST_F(ViewFactoryTest, SectionsFollowTheFaceThatTheyWereMadeFrom) {
   shown.Update();
   EXPECT_NEAR(height(), before - 3, 1e-9);
   EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  VekMathTransformation placement;
+  VekIMovable_var(assembly.bracket)->GetPosition(placement);
+  VekProductServices::SetPosition(assembly.bracket,
+                                  VekMathTransformation(VekMathVector(0, 0, 5)) * placement);
+  shown.Update();
+  EXPECT_NEAR(height(), before + 2, 1e-9) << "the part was moved";
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
   VekGeoFactory_var geometry;
   VekIDrwAccessContainer_var(document->GetSpecContainer())
       ->GetContainer(VekGeoFactory::ClassId(), geometry.ReceiveAny());
   EXPECT_EQ(geometry->GetContainer()->ListMembersHere(VekPlane::ClassName()).Size(), 1)
       << "the one on which the lines are drawn";
+}
+
+TEST_F(ViewFactoryTest, ViewsTurnWithTheFaceThatTheyWereMadeFrom) {
+  ExamplePart& part = assembly.bracketPart;
+  const VekIDftView_var parent = NewFront(100, 100, front, true);
+  const auto make = [&](const VekMathPoint& place) {
+    VekListPtrVekCell face;
+    VekPartServices::PickFace(part.body, place)->GetCells(face);
+    VekIDftView_var view;
+    EXPECT_EQ(views->CreateViewFromPlanarFace(300, 150, InContext(assembly.bracket, face[1]),
+                                              InContext(assembly.bracket, part.GetBody()), {1, 0, 0}, parent,
+                                              view.Receive(), "", 1, nullptr, nullptr, 4),
+              S_OK);
+    return view;
+  };
+  EXPECT_FALSE(make({50, 0, 5})) << "one would see the parent view again";
+  const VekIDftView_var view = make({0, 30, 5});
+  ASSERT_TRUE(view);
+  EXPECT_EQ(PositionOf(view), std::make_pair(300.0, 100.0)) << "in line with its parent";
+
+  const VekIProjection_var projection = VekIGenerSpec_var(view)->GetProjection();
+  const auto sight = [&] { return VekIGenerSpec_var(view)->GetProjectionPlane().GetNormal() * -1; };
+  const auto middle = [&] {
+    VekMathPoint ends[2];
+    VekMathVector direction;
+    projection->GetProfile(ends, direction);
+    return ends[0] + (ends[1] - ends[0]) / 2;
+  };
+  const VekMathPoint before = middle();
+  EXPECT_LT((sight() - VekMathVector(1, 0, 0)).Norm(), 1e-9);
+  VekMathTransformation placement;
+  VekIMovable_var(assembly.bracket)->GetPosition(placement);
+  const VekMathTransformation turn(VekMathLine(VekMathPoint(), VekMathVector(0, 1, 0)), 0.3);
+  VekProductServices::SetPosition(assembly.bracket, turn * placement);
+  const ChangedView shown(view);
+  EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+  shown.Update();
+  EXPECT_LT((sight() - turn * VekMathVector(1, 0, 0)).Norm(), 1e-9);
+  EXPECT_LT(middle().DistanceTo(before), 1e-9) << "its mark turns where it stands";
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
 }
 
 TEST_F(ViewFactoryTest, EdgesThatCloseGiveNoAxis) {
