@@ -721,6 +721,12 @@ TEST(Published, CenterLinesAndThreadsGoWithTheirHole) {
       EXPECT_EQ(DumpDressUp(view), "center 10,10 3\ncenter 10,50 3.3\n" + c.tappedHole.first +
                                        "center 90,10 3.3\ncenter 90,50 3.3\n" + c.tappedHole.second);
     }
+    Objects threads;
+    view->ListElements(VekIDrwThread::ClassId(), threads);
+    for (const VekIDrwCenterLine_var thread : threads) {
+      if (&c == cases) thread->SetExtensions(9, 9, 9, 9);
+      EXPECT_TRUE(VekFields(thread).IsSet(vek::dress_up::kOverruns)) << "as the user left it";
+    }
   }
 }
 
