@@ -1,6 +1,8 @@
 // Views of chosen parts and of scenes, and views that go over to another instance of their part.
 #include <gtest/gtest.h>
 
+#include "interfaces/view_creation.h"
+#include "interfaces/view_filters.h"
 #include "links/pvs_services.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/drawing_model.h"
@@ -117,6 +119,46 @@ TEST_F(ChosenParts, AreDrawnAsIfTheOthersWereNotThere) {
   const VekIView_var whole = NewView();
   const ChangedView ofAll(whole, assembly.root);
   EXPECT_EQ(Dump(filtered), Dump(whole));
+}
+
+TEST_F(ChosenParts, MayComeFromSeveralFiltersAtOnce) {
+  const VekIView_var expected = NewView(), copy = NewView();
+  const ChangedView ofBolts(expected, FindOccurrence(assembly.root, {assembly.firstBolt})),
+      copied(copy, assembly.root);
+  VekIDftGenViewLinks_var links, ofCopy;
+  ofBolts.Feature()->GetViewLinks(links.Receive());
+  copied.Feature()->GetViewLinks(ofCopy.Receive());
+  links->AddPositiveLink(FindOccurrence(assembly.root, {assembly.secondBolt}));
+  ofBolts.Update();
+
+  const VekHandle<VekIUnknownListImpl> filters = new VekIUnknownListImpl;
+  filters->Add(0, VekChoiceServices::AddFilter(assembly.root, "First", Places({assembly.firstBolt})));
+  filters->Add(1, VekChoiceServices::AddFilter(assembly.root, "Second", Places({assembly.secondBolt}),
+                                               VekFilterKind::kAdvanced));
+  VekIDftView_var made;
+  ASSERT_EQ(VekIDftIternalGenViewFactory_var(drawing.sheet)
+                ->CreateFilteredFrontView(ChangedView::Plane(), assembly.root, filters, made.Receive(), "",
+                                          nullptr),
+            S_OK);
+  const VekIView_var view = made;
+  const ChangedView shown(view);
+  shown.Update();
+  const int lines = ofBolts.Feature()->GetDrawItemList().Size();
+  const std::string drawn = Dump(view);
+  for (const char* part : {"Bolt.1", "Bolt.2"}) EXPECT_NE(drawn.find(part), std::string::npos) << part;
+  EXPECT_EQ(drawn.find("Bracket"), std::string::npos);
+  EXPECT_EQ(shown.Status(), kUpToDate);
+
+  const VekIDftInternalGenMultiFilteredView_var chosen = shown.Feature();
+  EXPECT_EQ(chosen->UpdateFilters(), S_FALSE) << "they are up to date";
+  for (int time = 0; time < 2; ++time) EXPECT_EQ(chosen->CopyFilter(VekISpecObject_var(ofCopy)), S_OK);
+  copied.Update();
+  EXPECT_EQ(copied.Feature()->GetDrawItemList().Size(), lines);
+  VekListValVekUnicodeString names;
+  VekIDftInternalGenMultiFilteredView_var(copied.Feature())->GetFilterNames(names);
+  ASSERT_EQ(names.Size(), 2) << "a second copy takes the place of the first";
+  EXPECT_EQ(names[1], "First");
+  EXPECT_EQ(names[2], "Second");
 }
 
 TEST_F(ChosenParts, ChangeWithTheirFilter) {
