@@ -184,7 +184,9 @@ HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, 
   if (HRESULT rc = CreateViewOnSheet(creation, support, isCut ? VekDrwSectionCut : VekDrwSectionView, view);
       FAILED(rc))
     return rc;
-  if (HRESULT rc = DefineSection(view, reference, mode, sketch, direction, sources, profile3D); FAILED(rc)) {
+  HRESULT rc = DefineSection(view, reference, mode, sketch, direction, sources, profile3D);
+  if (SUCCEEDED(rc) && !creation.updateNow) rc = ApplySettings(creation, view, nullptr, 0);
+  if (FAILED(rc)) {
     CreationGeometry::DeleteView(view);
     CreationGeometry::DeleteView(reference);
     return rc;

@@ -294,9 +294,13 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromSketch(
         diagnosis == VekDftRefusedProfile)
       return E_FAIL;
     const VekMathVector sight = LookAcross((*points)[2] - (*points)[1], *plane, side == 1);
-    return HideReason(made.factory.CreateSectionViewFromSketch(
+    const HRESULT rc = made.factory.CreateSectionViewFromSketch(
         x, y, kind->number, nullptr, VekISktUseSketch_var(sketch), sight, links, made.view, made.style,
-        made.updateNow, made.properties));
+        made.updateNow, made.properties);
+    // The factory leaves an empty view beside a section that waits for its update. Scripts can't reach it.
+    if (SUCCEEDED(rc) && !made.updateNow)
+      CreationGeometry::DeleteSectionReferenceView(VekIView_var(*made.view));
+    return HideReason(rc);
   });
 }
 

@@ -65,6 +65,33 @@ TEST_F(ScriptedSheet, DrawsTheSameWhicheverWayItIsAsked) {
   }
 }
 
+// With its properties, and without anything beside it.
+TEST_F(ScriptedSheet, AViewMayWaitForItsUpdate) {
+  for (const char* call :
+       {"MakeFrontView(0, 0, [model], TOP", "MakeIsometricView(0, 0, [model], TOP",
+        "MakeProjectionView(0, 0, front, 1", "MakeAuxiliaryView(0, 0, 10, 0, 30, 10, 1, front",
+        "MakeCircularDetailView(0, 0, 72, 20, 12, front",
+        "MakePolygonalDetailView(0, 0, [60, 0, 90, 0, 75, 30], front",
+        "MakeSectionFromPoints(0, 0, [-5, 30, 155, 30], 'SectionView', 'VekOffsetSectionProfile', 1, top",
+        "MakeSectionFromSketch(0, 0, [model], [-5, 30, 155, 30], 'SectionView', 'VekOffsetSectionProfile', "
+        "TOP, 1"}) {
+    SCOPED_TRACE(call);
+    std::string lines[2];
+    for (int updatesNow : {0, 1}) {
+      const int before = sheet->GetViews().Size();
+      ASSERT_EQ(Run("properties.SetHiddenLinesMode(1)\nview = sheet." + std::string(call) +
+                    (updatesNow ? ", '', True" : ", '', False") +
+                    ", properties)\nassert view.GetHiddenLinesMode() == 1"),
+                "");
+      EXPECT_EQ(sheet->GetViews().Size(), before + 1);
+      Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
+      lines[updatesNow] = LinesOf(LastView());
+    }
+    EXPECT_EQ(lines[0], lines[1]);
+    EXPECT_THAT(lines[0], testing::HasSubstr("hidden"));
+  }
+}
+
 TEST_F(ScriptedSheet, UnfoldsAViewToAllSides) {
   std::set<std::string> pictures;
   for (const char* kind : {"0", "1", "2", "3", "4"}) {
