@@ -225,7 +225,7 @@ void VekDrwCallout::Move(const VekIDrwText_var& letter, const VekMathVector2D& w
 }
 
 bool VekDrwCallout::StandsFree(VekMathBox2D letter, double scale, const VekDrawnLines& drawn) {
-  constexpr double kLeastRoom = 0.5;
+  constexpr double kLeastRoom = 0.9;
   letter.Inflate(kLeastRoom / scale);
   return drawn.IsFree(letter);
 }

@@ -46,7 +46,7 @@ static Offsets FindRoom(const Pair& pair, const Offsets& now, double paper, cons
 }
 
 Offsets MakeRoomForPair(const Pair& pair, double paper, const VekDrawnLines& drawn) {
-  constexpr double kAlike = 0.01, kLeastRoom = 0.5;
+  constexpr double kAlike = 0.01, kLeastRoom = 0.9;
   const Offsets now = {GetOffset(pair[0]), GetOffset(pair[1])};
   const double unlike = std::min((now[0] - now[1]).Norm(), (Mirror(now[0], pair[0]) - now[1]).Norm());
   if (unlike > kAlike * paper || HaveRoom(pair, now, kLeastRoom, 0, paper, drawn)) return {};
