@@ -1,6 +1,7 @@
 #include "loading/data_retriever.h"
 
 #include "interfaces/generated_view.h"
+#include "interfaces/mapping.h"
 #include "interfaces/view_feature.h"
 #include "interfaces/view_filters.h"
 #include "links/generation_context.h"
@@ -144,8 +145,9 @@ void VekDrwGenDataRetriever::ReadView() {
   VekUnicodeString ownerName;
   isFrom2DLayout_ = owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView";
   if (const VekIGenItemMappingTable_var changes = VekFields(feature_).GetFeature("GMETable"))
-    discarded_ = changes->ListDiscardedBodies();
-  if (!discarded_.empty()) filterMask_ &= ~VekDrwFilter::kOcclusion;  // what they hid is seen now
+    for (const auto& [place, body] : changes->ListDiscardedBodies())
+      discarded_.FindOrAdd(place).push_back(body);
+  if (discarded_.Size()) filterMask_ &= ~VekDrwFilter::kOcclusion;  // what they hid is seen now
   if (feature_)
     boxHoldsFiltered_ = VekFields(VekISpecObject_var(feature_)).GetBoolean("NewBBoxComputationWhenFiltering");
 }

@@ -8,13 +8,14 @@
 #include <set>
 #include <vector>
 
-#include "interfaces/mapping.h"
 #include "interfaces/view_links.h"
 #include "interfaces/view_request.h"
+#include "links/link_table.h"
 #include "loading/detail_extent.h"
 #include "loading/element_filter.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/links.h"
+#include "platform/geometry/topology.h"
 #include "platform/products/filters.h"
 #include "preprocessing/document_instance.h"
 #include "preprocessing/selective_loading.h"
@@ -165,7 +166,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   std::shared_ptr<VekDrwSolStruct> CreateRecord(VekDftGenContext* context, Node* node, Request* request,
                                                 Result* result, bool isModel, bool temporary);
   // From the view, by the user.
-  bool IsDiscarded(Node* node, VekBaseUnknown* body) const;
+  bool IsDiscarded(Node* node, VekBaseUnknown* body);
   void MarkView(VekDftGenResultInternals& result);
   template <class Result>
   std::shared_ptr<VekDrwSolStruct> CreateShownRecord(Result& result, VekMathTransformation placement,
@@ -211,7 +212,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   VekIGenerSpec_var parameters_;
   ViewRequest request_;
   VekIHlrView_var feature_;
-  std::vector<VekIGenItemMappingTable::DiscardedBody> discarded_;
+  VekLinkTable<std::vector<VekBody_var>> discarded_;  // bodies, by their place
   int representationMode_ = VekDftExact;
   bool visualPropertiesFrom3D_ = false;
   bool isMultiFiltered_ = false, isFrom2DLayout_ = false, showsSelection_ = false;

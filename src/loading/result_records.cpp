@@ -280,14 +280,13 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   return record;
 }
 
-bool VekDrwGenDataRetriever::IsDiscarded(Node* node, VekBaseUnknown* body) const {
-  if (discarded_.empty() || !body) return false;
-  VekBaseUnknown_var link;
-  node->GetLinkableObject(link);
-  const VekIDftLinkableObject_var place = link;
-  return std::any_of(discarded_.begin(), discarded_.end(), [&](const auto& discarded) {
-    return discarded.body->IsEqual(body) && place && discarded.place->Compare(place) == S_OK;
-  });
+bool VekDrwGenDataRetriever::IsDiscarded(Node* node, VekBaseUnknown* body) {
+  if (!discarded_.Size() || !body) return false;
+  VekBaseUnknown_var place;
+  node->GetLinkableObject(place);
+  const std::vector<VekBody_var>* bodies = discarded_.Find(VekIDftLinkableObject_var(place));
+  return bodies && std::any_of(bodies->begin(), bodies->end(),
+                               [&](const VekBody_var& discarded) { return discarded->IsEqual(body); });
 }
 
 void VekDrwGenDataRetriever::MarkView(VekDftGenResultInternals& result) {
@@ -548,7 +547,7 @@ HRESULT VekDrwGenDataRetriever::AddLightResults(VekDftGenContext* context, Node*
     auto record = std::make_shared<VekDrwSolStruct>();
     bool isToDestroy = false;
     result->GetRepToDestroy(isToDestroy);
-    if (!discarded_.empty()) {
+    if (discarded_.Size()) {
       VekRep* left = CopyWithout(*rep, [&](VekBaseUnknown* object) { return IsDiscarded(node, object); });
       if (left != rep && isToDestroy) rep->Destroy();
       if (!left) continue;

@@ -19,6 +19,7 @@ static std::vector<std::size_t> KeysOf(const VekMappingElementIndex::Origin& ori
   for (VekISpecObject* feature : {origin.thread, origin.viewOperator})
     if (feature) keys.push_back(reinterpret_cast<std::size_t>(feature->GetImpl(0)));
   if (origin.tags) keys.push_back(VekMappingElementIndex::HashOf(*origin.tags, origin.place));
+  if (origin.isWholeBody && origin.place) keys.push_back(VekHashOfPlace(*origin.place));
   return keys;
 }
 
@@ -30,7 +31,11 @@ void VekMappingElementIndex::Add(VekBaseUnknown* element) {
   if (VekGenItemMappingElt_var older = element) {
     older->GetThreadStabilizer(thread.Receive());
     origin.thread = thread;
-  } else if (VekGenItemMappingElt2_var light = element) {
+  } else if (VekGenItemMappingElt2_var light = element; light && SUCCEEDED(light->IsABodyFilter())) {
+    origin.isWholeBody = true;
+    place = light->GetRepOccurrence();
+    origin.place = place;
+  } else if (light) {
     for (VekFace* face : light->GetProvFaces()) origin.cells.Append(face);
     for (VekEdge* edge : light->GetProvEdges()) origin.cells.Append(edge);
     if (VekVertex* vertex = light->GetProvVertex()) origin.cells.Append(vertex);

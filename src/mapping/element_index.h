@@ -20,6 +20,7 @@ class VekMappingElementIndex {
     VekIDftLinkableObject* place = nullptr;
     VekISpecObject *thread = nullptr, *viewOperator = nullptr;
     std::optional<Tags> tags = std::nullopt;
+    bool isWholeBody = false;  // found by its place alone: its cells change with the part
   };
   static std::size_t HashOf(const Tags& tags, VekIDftLinkableObject* place);
   // Positions in the table, in order, of the elements that may stand for the item: whoever asks looks closer.
