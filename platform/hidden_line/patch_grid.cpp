@@ -162,6 +162,8 @@ class PatchGrid::SplineRows {
     Handle(Geom_BSplineSurface) open = Handle(Geom_BSplineSurface)::DownCast(surface->Copy());
     if (open->IsUPeriodic()) open->SetUNotPeriodic();
     if (open->IsVPeriodic()) open->SetVNotPeriodic();
+    // The kernel leaves weights of 0 where it opened a surface that has none.
+    const bool hasWeights = open->IsURational() || open->IsVRational();
     double lowU, highU, lowV, highV;
     surface->Bounds(lowU, highU, lowV, highV);
     for (double u : us) {
@@ -178,7 +180,7 @@ class PatchGrid::SplineRows {
       for (int i = 1; i <= width_; ++i) {
         RowPole pole;
         for (int j = 0; j <= open->VDegree(); ++j) {
-          const double weight = open->Weight(i, basis.first + j + 1);
+          const double weight = hasWeights ? open->Weight(i, basis.first + j + 1) : 1;
           const gp_Pnt& point = open->Pole(i, basis.first + j + 1);
           const Pole own = {Vec{point.X(), point.Y(), point.Z()} * weight, weight};
           pole.value.Add(own, basis.values[j]);

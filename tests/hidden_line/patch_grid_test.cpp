@@ -6,10 +6,13 @@
 #include <GeomConvert.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <TColStd_Array1OfInteger.hxx>
+#include <TColStd_Array1OfReal.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numbers>
 
 #include "platform/hidden_line/free_surface.h"
 
@@ -27,15 +30,38 @@ Handle(Geom_BSplineSurface) WavySurface() {
   return GeomAPI_PointsToBSplineSurface(points).Surface();
 }
 
+// Closed around its axis, and without weights: lofts through round outlines are like this.
+Handle(Geom_BSplineSurface) RoundLoft() {
+  constexpr int kAround = 24, kUpwards = 12, kDegree = 3;
+  TColgp_Array2OfPnt poles(1, kAround, 1, kUpwards);
+  for (int i = 1; i <= kAround; ++i) {
+    const double angle = 2 * std::numbers::pi * i / kAround;
+    for (int j = 1; j <= kUpwards; ++j) {
+      const double radius = 50 + 20 * std::sin(2 * j) + 5 * std::cos(3 * angle);
+      poles(i, j) = gp_Pnt(radius * std::cos(angle), radius * std::sin(angle), 20 * j);
+    }
+  }
+  TColStd_Array1OfReal around(0, kAround), upwards(0, kUpwards - kDegree);
+  TColStd_Array1OfInteger onceAround(0, kAround), onceUpwards(0, kUpwards - kDegree);
+  for (int i = 0; i <= around.Upper(); ++i) around(i) = i;
+  for (int i = 0; i <= upwards.Upper(); ++i) upwards(i) = i;
+  onceAround.Init(1);
+  onceUpwards.Init(1);
+  onceUpwards(0) = onceUpwards(upwards.Upper()) = kDegree + 1;
+  return new Geom_BSplineSurface(poles, around, upwards, onceAround, onceUpwards, kDegree, kDegree, true,
+                                 false);
+}
+
 // Large grids of splines work out their corners anew each time.
 TEST(PatchGrid, KnowsCornersOfSplinesAsExactlyAsTheKernel) {
   struct {
     const char* name;
     Handle(Geom_BSplineSurface) surface;
-    double beyond;  // how far the face runs over the end of a closed surface, in turns
+    double beyond;  // how far the face runs over the ends of a ring, in turns
   } cases[] = {
       {"waves", WavySurface(), 0},
       {"torus", GeomConvert::SurfaceToBSplineSurface(new Geom_ToroidalSurface(gp_Ax3(), 100, 40)), 0.3},
+      {"round loft", RoundLoft(), 0},
   };
   constexpr double kScaleU = 3, kScaleV = 0.5;
   for (const auto& c : cases) {
@@ -49,7 +75,7 @@ TEST(PatchGrid, KnowsCornersOfSplinesAsExactlyAsTheKernel) {
                          kScaleU, kScaleV);
     const std::vector<double>&us = grid.GetUs(), &vs = grid.GetVs();
     ASSERT_GT(us.size() * vs.size(), 4096u);
-    double worst = 0;
+    int wrong = 0;
     for (std::size_t i = 0; i < us.size(); ++i) {
       for (std::size_t j = 0; j < vs.size(); ++j) {
         const PatchGrid::Corner corner = grid.GetCorner(static_cast<int>(i), static_cast<int>(j));
@@ -57,8 +83,8 @@ TEST(PatchGrid, KnowsCornersOfSplinesAsExactlyAsTheKernel) {
         gp_Vec alongU, alongV, uu, vv, twist;
         c.surface->D2(us[i] / kScaleU, vs[j] / kScaleV, point, alongU, alongV, uu, vv, twist);
         auto compare = [&](const Vec& own, const gp_XYZ& kernel, double scale) {
-          worst = std::max(worst, (own * scale - Vec{kernel.X(), kernel.Y(), kernel.Z()}).Length() /
-                                      (1 + kernel.Modulus()));
+          const double apart = (own * scale - Vec{kernel.X(), kernel.Y(), kernel.Z()}).Length();
+          if (!(apart < 1e-8 * (1 + kernel.Modulus()))) ++wrong;  // also what is no number
         };
         compare(corner.point, point.XYZ(), 1);
         compare(corner.alongU, alongU.XYZ(), kScaleU);
@@ -66,7 +92,7 @@ TEST(PatchGrid, KnowsCornersOfSplinesAsExactlyAsTheKernel) {
         compare(corner.twist, twist.XYZ(), kScaleU * kScaleV);
       }
     }
-    EXPECT_LT(worst, 1e-8);
+    EXPECT_EQ(wrong, 0);
   }
 }
 
