@@ -33,6 +33,7 @@ VekISpecObject_var FindPart(VekBaseUnknown* object) {
 struct HeldBody {
   VekISpecObject_var holder;
   VekBody_var body;
+  VekISpecObject_var element;  // of a set, which may be hidden by itself; null for a solid
 };
 std::vector<HeldBody> ListBodies(VekBaseUnknown* object) {
   std::vector<HeldBody> bodies;
@@ -44,7 +45,7 @@ std::vector<HeldBody> ListBodies(VekBaseUnknown* object) {
     VekPrtBody* builder = VekPrtBody::Of(tool);
     if (!builder) continue;
     for (const VekPrtBody::Piece& piece : builder->ListPiecesOf(tool))
-      bodies.push_back({VekIBasicTool_var(tool) ? tool : tool->GetFather(), piece.body});
+      bodies.push_back({VekIBasicTool_var(tool) ? tool : tool->GetFather(), piece.body, piece.feature});
   }
   return bodies;
 }
@@ -64,7 +65,8 @@ bool IsHidden(VekISpecObject_var feature) {
 
 std::vector<HeldBody> ListShownBodies(VekBaseUnknown* object) {
   std::vector<HeldBody> bodies = ListBodies(object);
-  std::erase_if(bodies, [](const HeldBody& held) { return IsHidden(held.holder); });
+  std::erase_if(bodies,
+                [](const HeldBody& held) { return IsHidden(held.element ? held.element : held.holder); });
   return bodies;
 }
 
@@ -105,9 +107,9 @@ VekRep* ShowBodies(VekBaseUnknown* object) {
 
 std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object) {
   std::vector<VekMathBox> boxes;
-  for (const auto& [holder, body] : ListShownBodies(object)) {
-    if (body->GetDimension() < 2) return {};
-    body->GetBoundingBox(boxes.emplace_back());
+  for (const HeldBody& held : ListShownBodies(object)) {
+    if (held.body->GetDimension() < 2) return {};
+    held.body->GetBoundingBox(boxes.emplace_back());
   }
   return boxes;
 }

@@ -358,6 +358,7 @@ TEST(Parts, LeadToTheirBodies) {
   EXPECT_THAT(Walk(asked).bodies, IsEmpty());
 }
 
+// Bodies, sets, and single surfaces of a set.
 TEST(Parts, KeepTheirHiddenBodiesToThemselves) {
   Bracket bracket;
   const PartInProduct product(bracket);
@@ -368,15 +369,29 @@ TEST(Parts, KeepTheirHiddenBodiesToThemselves) {
     return ChangedView(view, product.root).Feature()->GetDrawItemList().Size();
   };
   const int exact = countLines(VekDrwExactMode), raster = countLines(VekDrwApproximateMode);
+  auto show = [](const VekISpecObject_var& feature, VekShowAttribut shown) {
+    VekVisPropertiesValues values;
+    values.SetShowAttr(shown);
+    VekIVisProperties_var(feature)->SetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
+  };
+  auto expectGoneWhenHidden = [&](const VekISpecObject_var& feature) {
+    EXPECT_GT(countLines(VekDrwExactMode), exact);
+    EXPECT_GT(countLines(VekDrwApproximateMode), raster);
+    show(feature, VekHidden);
+    EXPECT_EQ(countLines(VekDrwExactMode), exact);
+    EXPECT_EQ(countLines(VekDrwApproximateMode), raster);
+  };
   const VekISpecObject_var rib = bracket.factory->CreateBody("Rib");
   bracket.factory->CreateImport(rib, Bolt().GetBody());
   bracket.Update();
-  EXPECT_GT(countLines(VekDrwExactMode), exact);
-  VekVisPropertiesValues hidden;
-  hidden.SetShowAttr(VekHidden);
-  VekIVisProperties_var(rib)->SetPropertiesAtt(hidden, VekPropertyShow, VekGeomObject);
-  EXPECT_EQ(countLines(VekDrwExactMode), exact);
-  EXPECT_EQ(countLines(VekDrwApproximateMode), raster);
+  expectGoneWhenHidden(rib);
+
+  const VekISpecObject_var skin = bracket.factory->CreateGeometricalSet("Skin"),
+                           surface = bracket.factory->CreateImport(skin, Bolt().GetBody());
+  bracket.Update();
+  expectGoneWhenHidden(skin);
+  show(skin, VekShown);
+  expectGoneWhenHidden(surface);
 }
 
 TEST(Parts, GiveAllBodiesAtOnceThroughTheirContainer) {
