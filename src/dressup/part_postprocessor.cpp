@@ -149,7 +149,10 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
   const int unfoldMode = ReadUnfoldMode(mode);
   for (const auto& instance : instances)
     if (instance->IsOfType("VekPart")) DressUpInstance(*instance, mode, threads, unfoldMode);
-  if (mode >= 0 && mode != kAxesOnly) RemoveUnseen(centerLines_);
+  if (mode >= 0 && mode != kAxesOnly) {
+    RemoveUnseen(centerLines_);
+    FitCenterLinesToWhatIsSeen();
+  }
   for (const ParentAxes::Axis& axis : parentAxes_->List())
     if (mode >= 0 && mode != kCenterLinesOnly)
       CreateOrMergeAxisLine({axis.line, {VekFace_var(axis.face)}, {}, axis.body, axis.link});
@@ -625,6 +628,26 @@ VekDrwPartPostprocessor::Thread* VekDrwPartPostprocessor::FindThread(const Circl
   return first;
 }
 
+void VekDrwPartPostprocessor::TieTo(CenterLine& line, const ShownCircle& circle) {
+  Trace::DRWRSLT.TraPutLN(
+      "VekDrwPartPostprocessor::ReplaceReference -----> On change la reference d'une CenterLine existante");
+  Tie tie(view_, circle.link, circle.face, circle.body);
+  VekDrwAxlCtrlThdServices::ReplaceReference(line.element, tie.context, tie.K1(), tie.K2(), nullptr,
+                                             circle.center, circle.radius);
+  line.center = circle.center;
+  placesOfCenterLines_.Add(line.center, &line - centerLines_.data());
+  line.radius = circle.radius;
+}
+
+// The widest circle of the last update may be hidden now, and a narrower one still be there.
+void VekDrwPartPostprocessor::FitCenterLinesToWhatIsSeen() {
+  for (CenterLine& line : centerLines_)
+    if (line.element && line.widest.face && line.widest.radius < line.radius - tolerance_ &&
+        VekDrwAxlCtrlThdServices::IsGenerated(line.element) &&
+        !VekDrwAxlCtrlThdServices::WaitsForItsFile(line.element))
+      TieTo(line, line.widest);
+}
+
 HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const ShownBody& body) {
   VekIModelEvents_var events = container_;
   if (!events) return S_FALSE;
@@ -638,19 +661,14 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
       (FAILED(thread->element->GetLinkedObject(result)) || !result))
     thread = nullptr;
 
-  Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
+  const ShownCircle shown{circle.center, circle.radius, circle.face, body.solid.RetrievedBody, body.link};
   // Beside a thread a new view would have no mark here, either: its hole may be covered by now, or was not
   // threaded before.
   if (existing && (existing->isSeen || !thread || !MayBeRemoved(existing->element))) {
     existing->isSeen = true;
-    if (existing->isPublished || circle.radius <= existing->radius + tolerance_) return S_FALSE;
-    Trace::DRWRSLT.TraPutLN(
-        "VekDrwPartPostprocessor::ReplaceReference -----> On change la reference d'une CenterLine existante");
-    VekDrwAxlCtrlThdServices::ReplaceReference(existing->element, tie.context, tie.K1(), tie.K2(), nullptr,
-                                               circle.center, circle.radius);
-    existing->center = circle.center;
-    placesOfCenterLines_.Add(existing->center, existing - centerLines_.data());
-    existing->radius = circle.radius;
+    if (existing->isPublished) return S_FALSE;
+    if (circle.radius > existing->widest.radius) existing->widest = shown;
+    if (circle.radius > existing->radius + tolerance_) TieTo(*existing, shown);
     return S_FALSE;
   }
   if (thread) {
@@ -659,6 +677,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
   }
 
   Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneCenterLine -----> On cree une CenterLine ");
+  Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
   VekIDrwCenterLine_var created;
   VekDrwAxlCtrlThdServices::CreateGenDrwCenterLine(tie.context, tie.K1(), tie.K2(), nullptr, 0, circle.center,
                                                    circle.radius, created.Receive());
@@ -668,6 +687,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
   events->Dispatch(notification);
   Add(CenterLine(created));
   centerLines_.back().isSeen = true;
+  centerLines_.back().widest = shown;
   created_.push_back(created);
   return S_OK;
 }

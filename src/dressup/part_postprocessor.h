@@ -42,6 +42,14 @@ class VekDrwPartPostprocessor {
     bool isValid = false, isExtended = false;
     VekMathLine2D line;
   };
+  // What a center line may be tied to.
+  struct ShownCircle {
+    VekMathPoint2D center;
+    double radius = 0;
+    VekFace* face = nullptr;
+    VekBody_var body;
+    VekIDftLinkableObject_var link;
+  };
   // A center line or thread, with its place: asking the element for it means to look for its face.
   template <class Interface>
   struct Centered {
@@ -52,6 +60,7 @@ class VekDrwPartPostprocessor {
     double reach = 0;          // radius of the largest circle around it that has no center line of its own
     bool isPublished = false;  // by a 3D source: not ours to change
     bool isSeen = false;       // what it stands for, in this update
+    ShownCircle widest;        // that a center line was found for in this update
     // What the model says now of an element of an earlier update.
     enum State { kOpen, kConfirmed, kRemoved };
     State state = kOpen;
@@ -110,6 +119,8 @@ class VekDrwPartPostprocessor {
   void Add(const Thread& thread);
   VekIDrwAxisLine_var CreateOneAxisLine(const AxisCandidate& axis);
   HRESULT CreateOneCenterLine(const Circle& circle, const ShownBody& body);
+  void TieTo(CenterLine& line, const ShownCircle& circle);
+  void FitCenterLinesToWhatIsSeen();
   HRESULT CreateOneThread(const Circle& circle, const ShownBody& body);
   // Null when there is none.
   CenterLine* FindCenterLine(const VekMathPoint2D& center);

@@ -165,6 +165,22 @@ TEST(DressUpOfParts, AMarkGoesWithTheBreakoutThatShowedItsHole) {
   EXPECT_EQ(shown.Dump(), before);
 }
 
+// Of a bore that is wider below, only the narrow end shows from above.
+TEST(DressUpOfParts, AMarkIsAsLargeAsTheCircleThatShows) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 40), 20);
+  plate.factory->CreateHole(plate.body, {20, 20, 20}, {0, 0, -1}, 6, 0);
+  plate.factory->CreateHole(plate.body, {20, 20, 0}, {0, 0, 1}, 12, 5);
+  plate.Update();
+  const ShownPart shown(plate, FromAbove());
+  for (const auto& [hidden, mark] :
+       {std::pair(0, "center 20,20 3\n"), {1, "center 20,20 6\n"}, {0, "center 20,20 3\n"}}) {
+    shown.view->GetGenerSpec()->SetHiddenLinesMode(hidden);
+    shown.Update();
+    EXPECT_EQ(shown.Dump(), mark);
+  }
+}
+
 // The round end of a bar runs smoothly into its sides. These are cut, and go on behind it.
 TEST(DressUpOfParts, ARoundEndThatASectionTookAwayHasNoAxis) {
   ExamplePart bar("Bar");
