@@ -163,8 +163,8 @@ void ReferenceView::Mark(const VekIGenerSpec_var& other, const VekDftGenViewProp
 // ---- Profiles ----
 
 static bool EnclosesNothing(const ViewRegion& region) {
-  if (region.IsCircle()) return false;
   const double width = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
+  if (region.IsCircle()) return region.radius < width;
   return std::all_of(region.corners.begin(), region.corners.end(), [&](const VekMathPoint2D& corner) {
     const VekMathDirection2D along = region.corners[1] - region.corners[0];
     return std::abs(along ^ (corner - region.corners[0])) < width;

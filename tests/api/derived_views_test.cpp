@@ -466,6 +466,7 @@ TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
                                              4);
   };
   EXPECT_EQ(enlarge(0, 0), E_INVALIDARG);
+  EXPECT_EQ(enlarge(0, 1e-9), E_FAIL) << "it encloses nothing";
   EXPECT_EQ(enlarge(2, 5), E_INVALIDARG);
   auto outline = [&](int kind, const VekListVal<VekMathPoint2D>& corners) {
     return views->CreateDetailViewFromPolygon(0, 0, kind, corners, front, view.Receive(), "", 0, nullptr, 4);
