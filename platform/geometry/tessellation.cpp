@@ -5,16 +5,13 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <GCPnts_TangentialDeflection.hxx>
-#include <OSD_Parallel.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
-#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <unordered_map>
 
 #include "platform/geometry/cells.h"
 #include "platform/geometry/kernel.h"
+#include "platform/geometry/shared_geometry.h"
 
 using vek::kernel::ShapeOf;
 
@@ -166,31 +163,13 @@ void VekPrepareTessellation(const std::vector<VekFace*>& faces, double sag) {
   }
 }
 
-// The mesher writes on all cells of a body. Those that share some with another one wait until they are asked
-// for.
-static std::vector<std::pair<TopoDS_Shape, double>> ListSeparate(
-    const std::vector<std::pair<VekBody*, double>>& bodies) {
-  std::vector<std::pair<TopoDS_Shape, double>> separate;
-  std::unordered_map<const TopoDS_TShape*, int> owners;
-  int number = 0;
-  for (const auto& [body, sag] : bodies) {
-    ++number;
-    TopTools_IndexedMapOfShape cells;
-    TopExp::MapShapes(ShapeOf(body), cells);
-    bool isSeparate = true;
-    for (int i = 1; i <= cells.Extent(); ++i)
-      isSeparate &= owners.try_emplace(cells(i).TShape().get(), number).first->second == number;
-    if (isSeparate) separate.emplace_back(ShapeOf(body), sag);
-  }
-  return separate;
-}
-
 void VekPrepareTessellation(const std::vector<std::pair<VekBody*, double>>& bodies) {
   if (bodies.size() < 2) return;
-  const auto separate = ListSeparate(bodies);
-  OSD_Parallel::For(0, static_cast<int>(separate.size()), [&](int i) {
+  std::vector<std::vector<TopoDS_Shape>> shapes;
+  for (const auto& [body, sag] : bodies) shapes.push_back({ShapeOf(body)});
+  vek::geometry::WorkSideBySide(shapes, [&](int i) {
     try {
-      vek::kernel::Mesh(separate[i].first, separate[i].second);
+      vek::kernel::Mesh(shapes[i].front(), bodies[i].second);
     } catch (const Standard_Failure&) {  // it shows when the body is asked for
     }
   });

@@ -22,6 +22,7 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Hyperbola.hxx>
 #include <Geom_Parabola.hxx>
+#include <Geom_Plane.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
@@ -35,6 +36,7 @@
 #include <map>
 
 #include "platform/geometry/kernel.h"
+#include "platform/geometry/shared_geometry.h"
 #include "platform/geometry/smoothness.h"
 #include "platform/geometry/tessellation.h"
 #include "platform/runtime/documents.h"
@@ -644,6 +646,22 @@ TEST(Meshes, CountAsFineAsTheyWereWanted) {
   vek::kernel::Mesh(sheet, kSag);
   TopLoc_Location place;
   EXPECT_LE(BRep_Tool::Triangulation(sheet, place)->Deflection(), kSag);
+}
+
+// Faces of one surface are no cells of one another, but the kernel may write on their surface.
+TEST(WorkSideBySide, GoesOneAfterAnotherWhereASurfaceIsShared) {
+  constexpr int kSurfaces = 3, kFaces = 3000;
+  Handle(Geom_Surface) surfaces[kSurfaces];
+  for (Handle(Geom_Surface) & surface : surfaces) surface = new Geom_Plane(gp_Pln());
+  std::vector<std::vector<TopoDS_Shape>> faces;
+  std::vector<int> expected[kSurfaces], done[kSurfaces];
+  for (int i = 0; i < kFaces; ++i) {
+    faces.push_back({BRepBuilderAPI_MakeFace(surfaces[i % kSurfaces], 0, 1, 0, 1, 1e-6).Face()});
+    expected[i % kSurfaces].push_back(i);
+  }
+  for (std::vector<int>& list : done) list.reserve(kFaces);
+  vek::geometry::WorkSideBySide(faces, [&](int i) { done[i % kSurfaces].push_back(i); });
+  for (int i = 0; i < kSurfaces; ++i) EXPECT_EQ(done[i], expected[i]);
 }
 
 TEST_F(Topology, DifferentBodiesAreMeshedSideBySide) {
