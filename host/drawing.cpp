@@ -201,10 +201,6 @@ VekMathBox2D Drawing::GetShown(const DrawnView& view) const {
   return model_.ProjectOnPlane(VekIGenerSpec_var(view.view)->GetProjectionPlane());
 }
 
-static std::vector<VekMathPoint2D> ListCorners(const VekMathBox2D& box) {
-  return {box.GetLow(), {box.GetXMax(), box.GetYMin()}, box.GetHigh(), {box.GetXMin(), box.GetYMax()}};
-}
-
 // Between these points lies what the view shows. A section may be turned: the box of the model in its own
 // coordinates is too large then.
 std::vector<VekMathPoint2D> Drawing::ListEnds(const DrawnView& view) const {

@@ -46,6 +46,9 @@ double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, doub
 inline VekMathPoint2D GetMiddle(const VekMathBox2D& box) {
   return box.GetLow() + (box.GetHigh() - box.GetLow()) / 2;
 }
+inline std::vector<VekMathPoint2D> ListCorners(const VekMathBox2D& box) {
+  return {box.GetLow(), {box.GetXMax(), box.GetYMin()}, box.GetHigh(), {box.GetXMin(), box.GetYMax()}};
+}
 
 // What a view covers of a sheet of this scale.
 VekMathBox2D GetOutline(const SheetView& view, double sheetScale);

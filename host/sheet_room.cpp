@@ -47,11 +47,7 @@ void SheetRoom::Measure(const VekIDftView_var& view) {
   if (const VekMathBox2D sizes = GetPlaceOfDimensions(view); !sizes.IsEmpty()) taken.push_back(sizes);
   const VekIGenerSpec_var parameters = view;
   const std::unique_ptr<VekDraftingBox2D> shown(parameters ? parameters->GetBox2D() : nullptr);
-  if (shown && !shown->IsEmpty())
-    taken.push_back(PutOnSheet(view, {shown->GetLow(),
-                                      {shown->GetXMin(), shown->GetYMax()},
-                                      shown->GetHigh(),
-                                      {shown->GetXMax(), shown->GetYMin()}}));
+  if (shown && !shown->IsEmpty()) taken.push_back(PutOnSheet(view, ListCorners(*shown)));
   VekListValVekBaseUnknown_var texts;
   VekIView_var(view)->ListElements(VekIDrwText::ClassId(), texts);
   for (const VekIDrwText_var text : texts) {

@@ -277,7 +277,7 @@ class AnnotationCopier {
   }
 
  private:
-  VekKeptClipboard ofUser_;
+  VekKeptClipboard ofUser_;  // notes are copied through the clipboard, too
   VekICutAndPastable_var from_, into_;
   VekFormat* format_;
   Objects target_;

@@ -148,7 +148,7 @@ static void PostProcessPicture(const ViewRun& run) {
 }
 
 void RemoveMarksOfOldResult(const ViewRun& run) {
-  const VekDrwPartPostprocessor removesThem(run.view, run.request);
+  const VekDrwPartPostprocessor removesThem(run.view, run.request);  // when it finds no lines
   EarlierLines::Of(run.view)->RemoveLeftOver();
   RemoveNonUpdatableElements(run.view, false);
 }
