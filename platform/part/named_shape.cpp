@@ -188,9 +188,13 @@ class NamedShape::Index {
   };
   const std::vector<BoxedCell>& ListWithBoxes(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) const {
     std::vector<BoxedCell>& boxed = boxed_[type];
-    if (boxed.empty())
+    if (!boxed.empty()) return boxed;
+    boxed = kernel::Run([&] {
+      std::vector<BoxedCell> all;
       for (const TopoDS_Shape& cell : CellsOf(shape, type))
-        BRepBndLib::Add(cell, boxed.emplace_back(BoxedCell{cell, {}}).box, false);
+        BRepBndLib::Add(cell, all.emplace_back(BoxedCell{cell, {}}).box, false);
+      return all;
+    });
     return boxed;
   }
 
