@@ -1,6 +1,7 @@
 #include "preprocessing/section_tools.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/features/fields.h"
 #include "platform/sketch/sketches.h"
@@ -137,6 +138,31 @@ static bool IsBefore(const CuttingShape& behind, const VekDocumentInstance& inst
          CuttingShape::Meeting::kOutside;
 }
 
+// A thread has lines of its own for each direction in which an unfolded section looks. A piece shows those
+// that lie side by side there. Where two pieces stand at a right angle, lines for the other one may be level
+// as well, but close together.
+static bool ShowsIn(const SectionSegment* piece, const VekDocumentInstance& instance,
+                    const VekDrwSolStruct& solid) {
+  constexpr double kLevel = 1e-4, kCloseTogether = 0.7;
+  if (!piece || solid.Edges.Size() < 2) return true;
+  const VekMathTransformation placement = instance.GetPlacementOf(solid);
+  std::vector<VekMathPoint> starts;
+  for (VekEdge* edge : solid.Edges) {
+    VekPoint *start = nullptr, *end = nullptr;
+    edge->GetEndPoints(start, end);
+    if (!start) return true;
+    start->GetMathPoint(starts.emplace_back());
+  }
+  double widest = 0, sideBySide = 0;
+  for (const VekMathPoint& one : starts)
+    for (const VekMathPoint& other : starts) {
+      const VekMathVector apart = placement * other - placement * one;
+      widest = std::max(widest, apart.Norm());
+      if (std::abs(apart * piece->sight) < kLevel) sideBySide = std::max(sideBySide, apart.Norm());
+    }
+  return sideBySide >= kCloseTogether * widest;
+}
+
 // A thread shows wherever its screw does: it alone may lie before the cut. Null for other bodies, and in
 // parts of several, where nobody can tell whose thread it is.
 static std::shared_ptr<VekDrwSolStruct> FindCarrier(const VekDocumentInstance& instance,
@@ -165,6 +191,7 @@ std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentI
   const auto carrier = version_ >= kThreadsFollowTheirScrew ? FindCarrier(instance, solid) : nullptr;
   std::vector<Cut> cuts;
   for (const Piece& piece : pieces_) {
+    if (!ShowsIn(piece.unfolded, instance, solid)) continue;
     Cut& cut = cuts.emplace_back(StartCut(piece, instance));
     // What lies before the cut is gone, whole or not.
     if (!isLeftAlone && solid.Flags & Solid::kUncutInSections) cut.within = &piece.behind;
@@ -218,6 +245,7 @@ std::vector<CuttingRule::Cut> VekSectionPartTools::GetCuts(const VekDocumentInst
                           (section_.version < kCutsWhatStaysWhole || mode == kBehind);
   std::vector<Cut> cuts;
   for (const Piece& piece : pieces_) {
+    if (!ShowsIn(piece.unfolded, instance, solid)) continue;
     if (solid.Inhibits(VekDftGenSection)) {
       cuts.emplace_back();
       continue;

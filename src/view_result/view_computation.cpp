@@ -177,15 +177,20 @@ static void RetrieveBodies(ViewRun& run) {
   KeepBox(*run.feature, box, isIncomplete);
 }
 
-// The view's own plane, and one for each segment of an unfolded section but its first. A bridge view lays its
-// pieces side by side as they are seen from above: they all are seen in one direction.
+// The view's own plane, and one for each other direction in which an unfolded section looks. A bridge view
+// lays its pieces side by side as they are seen from above: they all are seen in one direction.
 static std::vector<VekMathPlane> ListThreadPlanes(const ViewRun& run) {
+  constexpr double kParallel = 1e-6;
   std::vector<VekMathPlane> planes{run.request.plane};
   if (!run.request.section || run.request.section->unfolding != VekSectionUnfolded) return planes;
-  const SectionProfile& section = *run.request.section;
-  for (std::size_t i = 1; i < section.segments.size(); ++i) {
-    const SectionSegment& segment = section.segments[i];
-    planes.emplace_back(segment.start, segment.end - segment.start, section.sight ^ section.first);
+  for (const SectionSegment& segment : run.request.section->segments) {
+    if (!segment.HasLength()) continue;
+    const VekMathVector along = segment.end - segment.start;
+    const VekMathPlane plane(segment.start, along, along ^ segment.sight);
+    if (std::none_of(planes.begin(), planes.end(), [&](const VekMathPlane& known) {
+          return (known.GetNormal() - plane.GetNormal()).Norm() < kParallel;
+        }))
+      planes.push_back(plane);
   }
   return planes;
 }

@@ -1,8 +1,10 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <array>
 #include <map>
 #include <set>
+#include <sstream>
 
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/view_programming.h"
@@ -241,6 +243,40 @@ TEST_F(CutViewsTest, CutsBesideTheAxisOfAWholeScrew) {
       EXPECT_LT(box.GetYMax() - box.GetYMin(), 60);
     }
   }
+}
+
+// Each piece of an unfolded section looks in a direction of its own.
+TEST_F(CutViewsTest, ScrewsHaveOnePairOfThinLinesInEachPiece) {
+  const Assembly assembly;
+  VekIPrdObject_var bolt;
+  assembly.firstBolt->GetReference(VekIPrdObject::ClassId(), bolt.ReceiveAny());
+  const struct {
+    std::vector<std::array<double, 2>> corners;
+    std::vector<double> middles;  // of the screws that show
+  } cases[] = {{{{-50, 30}, {70, 30}, {150, 110}}, {30, 126.569}},
+               {{{-50, 20}, {70, 20}, {120, 100}}, {30}},
+               {{{-50, 67.2}, {50, 67.2}, {50, 50}, {200, 50}}, {127.2}}};
+  for (const bool isWhole : {true, false})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << isWhole << ", " << c.corners.back()[1]);
+      VekProductServices::SetAttribute(bolt, "E_DrwUncutInSections", CORBAAny(isWhole));
+      const VekIView_var view = AddView(100, 100, "Section");
+      const VekISketch_var profile = NewProfile(document);
+      for (std::size_t i = 1; i < c.corners.size(); ++i)
+        VekI2DWFFactory_var(profile)->CreateLine(c.corners[i - 1].data(), c.corners[i].data());
+      ASSERT_EQ(VekIGenerSpec_var(view)->CreateSection(profile, 1, 0, {0, 1, 0}, AddView(0, 0, "Above"), 0,
+                                                       nullptr, nullptr),
+                S_OK);
+      LinksOf(view)->AddPositiveLink(assembly.root);
+      ChangedView(view).Update();
+      std::set<double> lines, expected;
+      std::istringstream drawn(Dump(view));
+      for (std::string line; std::getline(drawn, line);)
+        if (line.find("Thread.1; width 1") != std::string::npos)
+          lines.insert(std::stod(line.substr(line.find("line ") + 5)));
+      for (const double middle : c.middles) expected.insert({middle - 2.55, middle + 2.55});
+      EXPECT_THAT(lines, testing::Pointwise(testing::DoubleNear(1e-3), expected));
+    }
 }
 
 }  // namespace
