@@ -8,6 +8,7 @@
 #include "platform/drafting/shown_points.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/geometry/curves_surfaces.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/occurrences.h"
 #include "platform/sketch/curves.h"
@@ -63,7 +64,8 @@ struct VekTiedCells {
 // Where the view shows the cells. Two outlines of one face only differ in the side of it on which they lie.
 struct ShownCells {
   VekMathPoint2D middle;
-  std::optional<VekMeasure> edge;  // from end to end, when it is one: others may cover it, and breaks cut it
+  VekMathTransformation placement;  // from the part to the model as the view unfolds it
+  std::optional<VekMeasure> edge;   // from end to end, when it is one: others may cover it, and breaks cut it
 };
 
 static std::optional<VekMeasure> MeasureWhole(const VekIView_var& view, const VekEdge_var& edge,
@@ -95,6 +97,7 @@ static std::optional<ShownCells> FindShown(const VekIView_var& view, const VekTi
   if (all.IsEmpty() || FAILED(VekDfsLinksToolbox::GetRelativeTransfo(tied.place, view, toView)) ||
       FAILED(VekGetShownPoint(view, toView * all.GetCenter(), shown.middle)))
     return {};
+  shown.placement = VekGetUnfoldingAt(view, toView * all.GetCenter()) * toView;
   if (tied.cells.Size() == 1) shown.edge = MeasureWhole(view, tied.cells[1], toView);
   return shown;
 }
@@ -117,21 +120,6 @@ static void Remember(VekBaseUnknown* tie, const ShownCells& now) {
   const VekRawColldouble last = VekFields(tie).GetDoubles(kShown);
   if (!std::equal(last.begin(), last.end(), shown.begin(), shown.end()))
     VekFields(tie).SetDoubles(kShown, shown);
-}
-
-HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature, const char* attribute,
-                     const VekIDrawItem_var& edge) {
-  VekIDftLinkableObject_var instance;
-  edge->GetRepInstance(instance.Receive());
-  VekISpecAttrAccess_var owner = feature;
-  CntrFactCtx context(view, instance);
-  context.SetOwner(owner, owner->GetAttrKey(attribute));
-  const VekCell_var cell = CellOf(*edge);
-  CntrFactTopoSpecK2 place(cell, cell ? edge->GetBody(1, 1) : VekBody_var());
-  const HRESULT rc = VekDbiDrwConnectorFact::CreateDrwConnector(context, place);
-  const VekISpecObject_var tie = VekFields(feature).GetFeature(attribute);
-  if (const auto shown = FindShown(view, VekTiedCells(tie))) Remember(tie, *shown);
-  return rc;
 }
 
 // ---- Edges of today ----
@@ -196,18 +184,99 @@ static std::optional<VekMeasure> MeasureAgain(VekBaseUnknown* tie, const VekMeas
   return {};
 }
 
-// Of two outlines of a round face the user may have deleted one: the other one, on the far side of its
-// middle, is no substitute.
-static bool IsOtherOutline(const VekTiedCells& tied, const VekMeasure& found, const VekMeasure& expected,
-                           const VekMathPoint2D& middle) {
-  if (tied.cells.Size() != 1 || !VekFace_var(tied.cells[1])) return false;
+// ---- The two outlines of a round face ----
+
+static VekFace_var GetOnlyFace(const VekTiedCells& tied) {
+  return tied.cells.Size() == 1 ? VekFace_var(tied.cells[1]) : VekFace_var();
+}
+static bool AreParallel(const VekMeasure& a, const VekMeasure& b) {
   constexpr double kParallel = 1e-3;
-  const VekMathVector2D along = expected.to - expected.from, now = found.to - found.from;
-  const auto getSide = [&](const VekMeasure& one) {
-    return along ^ (one.from + (one.to - one.from) / 2 - middle);
-  };
-  return std::abs(along ^ now) < kParallel * along.Norm() * now.Norm() &&
-         getSide(found) * getSide(expected) < 0;
+  const VekMathVector2D first = a.to - a.from, second = b.to - b.from;
+  return std::abs(first ^ second) < kParallel * first.Norm() * second.Norm();
+}
+// How far the point lies to the left of the edge.
+static double GetDistanceAside(const VekMeasure& edge, const VekMathPoint2D& point) {
+  const VekMathVector2D along = edge.to - edge.from;
+  return (along ^ (point - edge.from)) / along.Norm();
+}
+static bool IsBetween(const VekMathPoint2D& point, const VekMeasure& edge, const VekMeasure& parallel) {
+  const double toPoint = GetDistanceAside(edge, point), toOther = GetDistanceAside(edge, parallel.from);
+  return toPoint * toOther > 0 && std::abs(toPoint) < std::abs(toOther);
+}
+
+// A view may be older than the place of its part. Where both outlines are drawn on one side of where the face
+// is now, its middle was between them.
+static void PutBetweenOutlines(const VekIView_var& view, const VekTiedCells& tied,
+                               const VekIDrawItem_var& edge, ShownCells& shown) {
+  VekIHlrView_var generated;
+  if (const VekIDftView_var drawn = view) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  const std::optional<VekMeasure> picked = VekMeasureCurve(edge, VekMeasureKind::kExtent);
+  if (!generated || !picked || !GetOnlyFace(tied)) return;
+  VekMeasure farthest = *picked;
+  for (const VekMeasure& outline : MeasureAll(FindByCell(*generated, tied), VekMeasureKind::kExtent))
+    if (AreParallel(*picked, outline) && std::abs(GetDistanceAside(*picked, outline.from)) >
+                                             std::abs(GetDistanceAside(*picked, farthest.from)))
+      farthest = outline;
+  constexpr double kSame = 1e-3;  // pieces of one outline
+  const double toOther = GetDistanceAside(*picked, farthest.from);
+  if (std::abs(toOther) < kSame || IsBetween(shown.middle, *picked, farthest)) return;
+  const VekMathVector2D along = picked->to - picked->from, aside(-along.GetY(), along.GetX());
+  const double way = toOther / 2 - GetDistanceAside(*picked, shown.middle);
+  shown.middle = shown.middle + aside * (way / along.Norm());
+}
+
+// Half a cylinder has one outline only, which comes to lie on the other side when the part is turned.
+static bool HasOutlinesOnBothSides(VekFace& face, const VekMathVector& across,
+                                   const VekMathTransformation& placement) {
+  constexpr int kSteps = 360;
+  constexpr double kSameWay = 0.9998;  // within a step
+  VekSurLimits limits;
+  face.GetSurLimits(limits);
+  double least = 0, most = 0;
+  for (int i = 0; i <= kSteps; ++i) {
+    const double share = double(i) / kSteps;
+    for (const VekSurParam& at : {limits.GetParam(share, 0.5), limits.GetParam(0.5, share)}) {
+      const double way = (placement * face.GetSurface()->EvalNormal(at)) * across;
+      least = std::min(least, way), most = std::max(most, way);
+    }
+  }
+  return least < -kSameWay && most > kSameWay;
+}
+
+// Of two outlines the user may have deleted one: the other one, on the far side of the face's middle, is no
+// substitute.
+static bool IsOtherOutline(const VekIView_var& view, const VekTiedCells& tied, const VekMeasure& found,
+                           const VekMeasure& expected, const ShownCells& shown) {
+  const VekFace_var face = GetOnlyFace(tied);
+  if (!face || !AreParallel(found, expected) || !IsBetween(shown.middle, expected, found)) return false;
+  const VekIGenerSpec_var parameters = view;
+  if (!parameters) return true;
+  const VekMathPlane plane = parameters->GetProjectionPlane();
+  const VekMathVector2D along = found.to - found.from;
+  const VekMathVector across = VekMathVector(plane.GetFirstDirection()) * (-along.GetY() / along.Norm()) +
+                               VekMathVector(plane.GetSecondDirection()) * (along.GetX() / along.Norm());
+  return HasOutlinesOnBothSides(*face, across, shown.placement);
+}
+
+// ---- Ties ----
+
+HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature, const char* attribute,
+                     const VekIDrawItem_var& edge) {
+  VekIDftLinkableObject_var instance;
+  edge->GetRepInstance(instance.Receive());
+  VekISpecAttrAccess_var owner = feature;
+  CntrFactCtx context(view, instance);
+  context.SetOwner(owner, owner->GetAttrKey(attribute));
+  const VekCell_var cell = CellOf(*edge);
+  CntrFactTopoSpecK2 place(cell, cell ? edge->GetBody(1, 1) : VekBody_var());
+  const HRESULT rc = VekDbiDrwConnectorFact::CreateDrwConnector(context, place);
+  const VekISpecObject_var tie = VekFields(feature).GetFeature(attribute);
+  const VekTiedCells tied(tie);
+  if (auto shown = FindShown(view, tied)) {
+    PutBetweenOutlines(view, tied, edge, *shown);
+    Remember(tie, *shown);
+  }
+  return rc;
 }
 
 VekMeasuredEdges::VekMeasuredEdges(const VekIView_var& view) : view_(view) {
@@ -221,7 +290,7 @@ std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const V
   const std::optional<ShownCells> shown = FindShown(view_, tied);
   const VekMathVector2D way = shown ? FindWay(tie, *shown) : VekMathVector2D();
   std::optional<VekMeasure> found = Find(tied, {last.from + way, last.to + way}, kind);
-  if (found && shown && IsOtherOutline(tied, *found, {last.from + way, last.to + way}, shown->middle))
+  if (found && shown && IsOtherOutline(view_, tied, *found, {last.from + way, last.to + way}, *shown))
     return {};
   if (!found || !shown) return found;
   if (const auto whole = MeasureAgain(tie, last, *shown)) {

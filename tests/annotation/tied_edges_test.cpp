@@ -200,4 +200,44 @@ TEST_F(TiedEdges, MayBeRound) {
   EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo({109, 53}), 0, 1e-4);
 }
 
+// The view is older than the place of the bolt: what the user picks is drawn where the bolt was.
+TEST_F(TiedEdges, KeepToTheirSideWhenPickedBeforeThePartIsSeenToHaveMoved) {
+  for (const double x : {33, 27})
+    for (const double way : {7, -7}) {
+      SCOPED_TRACE(testing::Message() << "outline at " << x << ", moved by " << way);
+      PutBolt({});
+      const VekIDrawItem_var edge = FindEdge(front, x, -1);
+      ASSERT_TRUE(edge);
+      VekProductServices::SetPosition(assembly.firstBolt,
+                                      VekMathTransformation(VekMathVector(30 + way, 30, 22)));
+      const VekIDrwText_var text = Write(front, 40, -20, edge);
+      Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+      EXPECT_TRUE(LeaderOf(text)->IsAnchored());
+      EXPECT_NEAR(TipOf(LeaderOf(text)).GetX(), x + way, 1e-4);
+    }
+}
+
+// Half a cylinder has one outline, on one side or on the other one.
+TEST_F(TiedEdges, FollowTheOnlyOutlineOfAFaceToItsOtherSide) {
+  ExamplePart half("Half");
+  half.factory->CreatePad(ExampleSketch(half, 0).AddCircle(0, 0, 10), 20);
+  half.Update();
+  half.factory->CreatePocket(ExampleSketch(half, 20).AddRectangle(-20, -20, 0, 20), 20);
+  half.Update();
+  const VekIPrdObject_var product = VekProductServices::CreateProduct(assembly.document, "Half");
+  VekProductServices::AddRepresentation(product, half.document);
+  const VekMathTransformation placed(VekMathVector(30, 30, 40)),
+      turned(VekPI, VekMathPoint(), VekMathDirection(0, 0, 1));
+  const VekIPrdObject_var instance =
+      VekProductServices::AddInstance(assembly.root, product, placed, "Half.1");
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+  const VekIDrawItem_var edge = FindEdge(front, 40, 50);
+  ASSERT_TRUE(edge);
+  const VekIDrwText_var text = Write(front, 60, 70, edge);
+  VekProductServices::SetPosition(instance, placed * turned);
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+  EXPECT_TRUE(LeaderOf(text)->IsAnchored());
+  EXPECT_NEAR(TipOf(LeaderOf(text)).GetX(), 20, 1e-4);
+}
+
 }  // namespace
