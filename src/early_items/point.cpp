@@ -212,6 +212,18 @@ HRESULT VekEarlyGenPointIDMPoint2DExt::GetPointCoordinates(double point[2]) {
 void VekEarlyGenPointAliasExt::SetAlias(const VekUnicodeString& alias) {
   alias_ = alias;
   if (VekIEarlySpec_var early = GetImpl(0)) early->SetString(alias, kAlias);
+  RecordChange();
+}
+// The next update makes the point anew.
+void VekEarlyGenPointAliasExt::RecordChange() {
+  constexpr int kName = 2;
+  const VekISpecObject_var point = GetImpl(0);
+  const VekIHlrView_var view = point ? point->GetFather() : VekISpecObject_var();
+  VekIDftGen2DTo3DStabilizerTable_var table;
+  const VekIDftGenGeom_var geometry = point;
+  if (view && geometry &&
+      SUCCEEDED(view->Get3DMgt(VekIDftGen2DTo3DStabilizerTable::ClassId(), table.ReceiveAny())) && table)
+    table->AddInstanceMgt(geometry, kName);
 }
 VekUnicodeString VekEarlyGenPointAliasExt::GetAlias() {
   VekIEarlySpec_var early = GetImpl(0);

@@ -54,6 +54,8 @@ class VekEarlyGenPointAliasExt : public VekIAlias {
   VekUnicodeString GetAlias() override;
 
  private:
+  void RecordChange();
+
   VekUnicodeString alias_;
 };
 

@@ -77,6 +77,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT GetGMEOperSegmentNumber(int& number) override;
   // Of an outline, as VekFindOutlineSide tells it; 0 for other items, and in older drawings.
   int GetOutlineSide() { return Fields().GetInteger("OutlineSide"); }
+  // Empty unless the user gave it one.
+  VekUnicodeString GetPointName() { return Fields().GetString("NameOfPoint"); }
   // Of a line that its source shares with others; nothing in older drawings. Pieces are told apart in its
   // frame.
   std::optional<VekLinePiece> GetPiece() { return VekLinePiece::Read(Fields().GetDoubles("PieceOfLine")); }
@@ -107,6 +109,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) override;
   HRESULT SetGMEOperSegmentNumber(int number) override;
   HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }
+  HRESULT SetPointName(const VekUnicodeString& name) { return Fields().SetString("NameOfPoint", name); }
   HRESULT SetPiece(const VekLinePiece& piece) { return Fields().SetDoubles("PieceOfLine", piece.Write()); }
   void ForgetPiece() {
     if (GetPiece()) Fields().SetDoubles("PieceOfLine", {});

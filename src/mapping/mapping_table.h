@@ -89,7 +89,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   HRESULT AddInstanceMgtOnHRV(VekVisPropertiesValues& values, const VekIDftLinkableObject_var& repOccurrence,
                               unsigned bodyTag, unsigned cellTag, int deleted, int isPoint,
                               const VekIDrawItem_var& item) override;
-  // Mode 0: all of the item's properties, 1: whether it is shown.
+  // Mode 0: all of the item's properties, 1: whether it is shown, 2: the name of a point.
   HRESULT AddInstanceMgt(VekIDftGenGeom* item, int mode) override;
   void RecordChangeOfArea(const VekIDrawShape_var& area, VekVisPropertiesValues* values) override;
   HRESULT Discard3DGeometricalElement(VekIDftLinkableObject* object,
@@ -155,6 +155,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
                                unsigned mode);
   void HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                             RasterLines& lines, unsigned mode);
+  void GiveName(VekIDrawItem& point, const VekGenItemMappingElt2_var& element);
   // Looks at the model again. An element that stands for nothing any more joins those to be removed.
   int Revalidate(const VekISpecObject_var& element, const VekIHlrView_var& view, Removals& lost);
   static bool IsLost(int answer) { return answer == -1 || answer == 2; }
@@ -181,6 +182,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   bool MayRecord() { return creationAllowed_ && RepositoryAllowsGMECreation(); }
   // Lines of meshes and pictures are known by their numbers: they need no model.
   bool IsViewReady(bool needsModel = true);
+  void RecordName(const VekIDrawItem_var& point);
   void RecordHybrid(const VekIDrawItem_var& item, int deleted, VekVisPropertiesValues* values);
   bool IsIndexed();
   VekMappingElementIndex& Index();

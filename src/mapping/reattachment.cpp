@@ -166,6 +166,14 @@ int VekGenItemMappingTable::Revalidate(const VekISpecObject_var& element, const 
   return answer;
 }
 
+void VekGenItemMappingTable::GiveName(VekIDrawItem& point, const VekGenItemMappingElt2_var& element) {
+  const VekUnicodeString name = element ? element->GetPointName() : "";
+  const VekIAlias_var named = &point;
+  if (!named || name.IsEmpty()) return;
+  VekUnrecordedChange change(this);
+  named->SetAlias(name);
+}
+
 int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element, Removals& lost,
                                               const VekIHlrView_var& view, unsigned mode, bool isChosen) {
   VekIDftGen2DTo3DStabilizer_var record = element;
@@ -187,6 +195,7 @@ int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element,
   for (const VekIDrawItem_var& item : *items) {
     if (!item || item->GetShowMode() == VekDrwNotDrawn) break;
     DuplicateProperties(element, item, isPoint, mode, isChosen);
+    if (isPoint) GiveName(*item, element);
   }
   return answer;
 }

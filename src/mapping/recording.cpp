@@ -107,6 +107,7 @@ HRESULT VekGenItemMappingTable::AddInstanceMgt(VekIDftGenGeom* geometry, int mod
   if (mode == 1 && properties &&
       SUCCEEDED(properties->GetPropertiesAtt(shown, VekPropertyShow, VekGeomObject)))
     UpdateAssociatedGME(item, 0, &shown);
+  if (mode == 2) RecordName(item);
   return S_OK;
 }
 
@@ -206,6 +207,17 @@ void VekGenItemMappingTable::UpdateAssociatedGME(const VekIDrawItem_var& item, i
     light->ForgetPiece();
     if (const std::optional<VekLinePiece> piece = MakePiece(*light, item)) light->SetPiece(*piece);
   }
+}
+
+// An empty one gives way to that of the model.
+void VekGenItemMappingTable::RecordName(const VekIDrawItem_var& point) {
+  const VekIAlias_var named = point;
+  if (!named || !View() || !GetAttribute(kElements) || !ItemOrigin(point, View()).vertex || !IsViewReady())
+    return;
+  VekVisPropertiesValues none;
+  UpdateAssociatedGME(point, 0, &none);
+  if (VekGenItemMappingElt2_var element = FindElementOf(ItemOrigin(point, View())))
+    element->SetPointName(named->GetAlias());
 }
 
 // ---- The element that stands for the item already ----

@@ -35,17 +35,22 @@ static std::map<VekBaseUnknown*, VekIDrawItem_var> ListRasterPoints(const Change
   return points;
 }
 
+// Along the first axis.
+struct PartOfPoints : ExamplePart {
+  PartOfPoints(std::initializer_list<double> places) : ExamplePart("Points") {
+    for (const double x : places) Add(x);
+  }
+  void Add(double x) {
+    const VekGeoFactory_var geometry = document->GetResultContainer();
+    factory->CreateImport(
+        set, vek::kernel::CreateBody(geometry, BRepBuilderAPI_MakeVertex(gp_Pnt(x, 0, 0)).Shape()));
+    Update();
+  }
+  const VekISpecObject_var set = factory->CreateGeometricalSet("Set");
+};
+
 TEST(ViewSources, PointsOfRasterViewsKeepTheirChanges) {
-  ExamplePart part("Points");
-  const VekGeoFactory_var geometry = part.document->GetResultContainer();
-  const VekISpecObject_var set = part.factory->CreateGeometricalSet("Set");
-  auto addPoint = [&](double x) {
-    const VekBody_var body =
-        vek::kernel::CreateBody(geometry, BRepBuilderAPI_MakeVertex(gp_Pnt(x, 0, 0)).Shape());
-    part.factory->CreateImport(set, body);
-  };
-  for (double x : {0, 10, 20}) addPoint(x);
-  part.Update();
+  PartOfPoints part{0, 10, 20};
   const PartInProduct product(part);
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View");
@@ -60,8 +65,7 @@ TEST(ViewSources, PointsOfRasterViewsKeepTheirChanges) {
   VekIVisProperties_var(colored->second)->SetPropertiesAtt(values, VekPropertyColor, VekGeomPoints);
   EXPECT_EQ(VekIDftDelegatedDelete_var(deleted->second)->Delete(), S_OK);
 
-  addPoint(30);
-  part.Update();
+  part.Add(30);
   shown.Update();
   const auto now = ListRasterPoints(shown);
   EXPECT_EQ(now.size(), 3u);
@@ -71,6 +75,32 @@ TEST(ViewSources, PointsOfRasterViewsKeepTheirChanges) {
     unsigned red = 0, green = 0, blue = 0;
     values.GetColor(red, green, blue);
     EXPECT_EQ(red == 255, vertex == colored->first);
+  }
+}
+
+TEST(ViewSources, PointsKeepTheNamesThatTheUserGivesThem) {
+  PartOfPoints part{0, 10};
+  const PartInProduct product(part);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  view->GetGenerSpec()->Set3DPointsExtraction(1);
+  const ChangedView shown(view, product.root);
+  const auto findPoint = [&](double x) {
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (std::abs(item->Get2DBox().GetXMin() - x) < 0.01) return VekIAlias_var(item);
+    return VekIAlias_var();
+  };
+  ASSERT_TRUE(findPoint(0) && findPoint(10));
+  const std::string generated = findPoint(0)->GetAlias().ToStdString();
+  EXPECT_EQ(shown.Elements().Size(), 0) << "the names that updates give are nobody's change";
+  for (const char* name : {"Datum", "Datum A", ""}) {
+    SCOPED_TRACE(name);
+    findPoint(10)->SetAlias(name);
+    EXPECT_EQ(shown.Elements().Size(), 1);
+    part.Add(20);
+    for (int i = 0; i < 2; ++i) shown.Update();
+    EXPECT_EQ(findPoint(10)->GetAlias().ToStdString(), *name ? name : generated);
+    EXPECT_EQ(findPoint(0)->GetAlias().ToStdString(), generated);
   }
 }
 
