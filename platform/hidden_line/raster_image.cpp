@@ -469,6 +469,7 @@ class RasterImage::Tile {
     const PlacedScene& placed = image_.bodies_[body];
     const RasterLine& line = placed.scene->lines[stretch.line];
     const std::vector<Vec>& points = placed.scene->mesh.GetPoints();
+    const bool isHalfFree = stretch.exposure == kFreeOnOneSide;
     byItself |= line.kind == VekHRVSilhouette;
     const int name = line.kind == VekHRVCutEdge ? ~stretch.line : stretch.line,
               solid = placed.firstSolid + placed.scene->primitives[line.primitive].solid;
@@ -477,8 +478,9 @@ class RasterImage::Tile {
     auto measureTurn = [&] {
       const Vec start = FindDirection(placed, line, segment, 0),
                 end = FindDirection(placed, line, segment, 1);
-      return static_cast<float>(std::abs(Cross2(start, end)) /
-                                (line.looks[segment + 1] - line.looks[segment]));
+      const double turned = std::abs(Cross2(start, end)) / (line.looks[segment + 1] - line.looks[segment]);
+      // One that touches a nearer line from behind comes out beside it until it is a cell away.
+      return static_cast<float>(turned + (isHalfFree ? std::sqrt(2 * turned) : 0));
     };
     float turn = measureTurn();
     for (int look = stretch.first; look < stretch.end; ++look) {

@@ -86,6 +86,49 @@ Halves Part(const std::vector<Vec>& polygon, const Height& height) {
   return halves;
 }
 
+// Free-form walls that are seen from the side wobble: where patches of them turn away, and come back within a
+// cell, nobody sees an outline. They count as turned like what is around them.
+// `leans`: how much the surface looks to the eye at each point; `eachSide` calls with both ends of a side.
+void FlattenFolds(std::vector<double>& leans, const std::vector<double>& depths, const auto& eachSide) {
+  struct Patch {  // of points that turn the same way
+    double low = 1e300, high = -1e300, lean = 0;
+    bool isWithinLarger = false;
+    void Add(double depth) { low = std::min(low, depth), high = std::max(high, depth); }
+    bool IsFold() const { return lean * (high - low) / 2 < 1; }
+  };
+  std::vector<int> parents(leans.size());
+  std::iota(parents.begin(), parents.end(), 0);
+  auto find = [&](int point) {
+    while (parents[point] != point) point = parents[point] = parents[parents[point]];
+    return point;
+  };
+  eachSide([&](int a, int b) {
+    if (leans[a] * leans[b] > 0) parents[find(a)] = find(b);
+  });
+  std::vector<Patch> patches(leans.size());
+  for (std::size_t i = 0; i < leans.size(); ++i) {
+    Patch& patch = patches[find(i)];
+    patch.Add(depths[i]);
+    patch.lean = std::max(patch.lean, std::abs(leans[i]));
+  }
+  auto eachBorder = [&](auto act) {
+    eachSide([&](int a, int b) {
+      if (leans[a] * leans[b] < 0) act(a, b, patches[find(a)], patches[find(b)]);
+    });
+  };
+  eachBorder([&](int a, int b, Patch& patch, Patch& other) {
+    const double between = depths[a] + (depths[b] - depths[a]) * leans[a] / (leans[a] - leans[b]);
+    patch.Add(between);
+    other.Add(between);
+  });
+  eachBorder([](int, int, Patch& patch, Patch& other) {
+    patch.isWithinLarger |= !other.IsFold();
+    other.isWithinLarger |= !patch.IsFold();
+  });
+  for (std::size_t i = 0; i < leans.size(); ++i)
+    if (const Patch& patch = patches[find(i)]; patch.IsFold() && patch.isWithinLarger) leans[i] = -leans[i];
+}
+
 // Takes primitive after primitive, and cuts away what clipping areas take.
 class SceneBuilder {
  public:
@@ -157,16 +200,16 @@ class SceneBuilder {
   std::vector<double> FindTurns(const VekFaceMesh& mesh, const std::vector<int>& corners,
                                 Scene::RoundFace& kind) const {
     if (mesh.normals.size() != mesh.vertices.size()) return {};
-    const Vec eye = Vec{place_->x.z, place_->y.z, place_->z.z} * (IsMirrored() ? -1 : 1);
+    const Vec eye = Vec{place_->x.z, place_->y.z, place_->z.z}.Unit() * (IsMirrored() ? -1 : 1);
     std::vector<double> turns;
     for (std::size_t i = 0; i < mesh.normals.size(); i += 3)
       turns.push_back(Vec{mesh.normals[i], mesh.normals[i + 1], mesh.normals[i + 2]} * eye);
     const auto [low, high] = std::minmax_element(turns.begin(), turns.end());
     if (turns.empty()) return {};
     constexpr double kClearly = 0.3;  // or a part of it may stand upright
-    if (std::max(*low, -*high) > kClearly * eye.Length()) kind = Scene::kLooksOneWay;
+    if (std::max(*low, -*high) > kClearly) kind = Scene::kLooksOneWay;
     if (*low >= 0 || *high <= 0) return {};
-    if (StandsUpright(mesh, std::max(-*low, *high) / eye.Length())) kind = Scene::kStandsUpright;
+    if (StandsUpright(mesh, std::max(-*low, *high))) kind = Scene::kStandsUpright;
     if (kind == Scene::kStandsUpright) return {};
 
     // Sides that one triangle has, by their lower corner.
@@ -177,6 +220,9 @@ class SceneBuilder {
         act(a, b);
       }
     };
+    std::vector<double> depths;
+    for (std::size_t i = 0; i < mesh.vertices.size(); i += 3) depths.push_back(Place(&mesh.vertices[i]).z);
+    FlattenFolds(turns, depths, eachSide);
     eachSide([&](int a, int) { ++first[a + 1]; });
     std::partial_sum(first.begin(), first.end(), first.begin());
     std::vector<int> next = first;

@@ -251,6 +251,14 @@ TEST(RasterLines, OutlineFacesWhereTheyTurnAway) {
        {0, 0.2f, 1, 0, 0.2f, 1, 0, 0.7f, 0.7f, 0, 0.7f, 0.7f, 0, 1, 0, 0, 1, 0},
        {0, 3, 6, 0, 6, 9, 9, 6, 12, 9, 12, 15},
        30},
+      // As free-form walls of holes do.
+      {"steep, and wobbling by less than a cell",
+       {0,  0,  0,     15, 0, 0,    30,  0,  0,    0,   0.25f, -5,   15, 0.25f,
+        -5, 30, 0.25f, -5, 0, 0.5f, -10, 15, 0.5f, -10, 30,    0.5f, -10},
+       {0,      1, 0.05f, 0,     1, 0.05f, 0,     1, 0.05f, 0,     1, 0.05f, 0,    1,
+        -0.01f, 0, 1,     0.05f, 0, 1,     0.05f, 0, 1,     0.05f, 0, 1,     0.05f},
+       {0, 3, 9, 3, 12, 9, 3, 6, 12, 6, 15, 12, 9, 12, 18, 12, 21, 18, 12, 15, 21, 15, 24, 21},
+       0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -277,6 +285,12 @@ TEST(RasterLines, StayHiddenRightBehindAnOutline) {
   drawing.Add(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 5, 0)).Shape(), false);
   drawing.engine.Compute();
   EXPECT_NEAR(drawing.Visible(), 80, 0.05);
+
+  RasterDrawing touching(kFront, {11, 0, 11}, 60);
+  touching.Add(bodies::Cuboid(20, 20, 20), false);
+  touching.Add(BRepPrimAPI_MakeCylinder(gp_Ax2({12, 30, 10}, {0, 1, 0}), 8, 5).Shape(), false);
+  touching.engine.Compute();
+  EXPECT_NEAR(touching.Visible(), 80, 0.05);
 }
 
 // A wall that is seen from the side is an outline on its far side, too.
