@@ -71,6 +71,7 @@ std::vector<VekMathPoint2D> Straighten(const std::vector<VekMathPoint2D>& points
 bool LiesBetween(const VekMathPoint2D& point, const VekMathPoint2D& from, const VekMathPoint2D& to) {
   constexpr double kNear = 1e-4;
   const VekMathVector2D way = to - from;
+  if (way.Norm() <= kNear) return point.DistanceTo(from) <= kNear;  // a line may come back on itself
   const double along = (point - from) * way;
   return along >= 0 && along <= way.SquareNorm() && std::abs((point - from) ^ way) <= kNear * way.Norm();
 }

@@ -23,6 +23,7 @@
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
+#include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 #include "view_spec/style_services.h"
 #include "visualisation/zig_zags.h"
@@ -565,6 +566,36 @@ TEST(RasterView, HatchesPartsWithGapsBetweenTheirFaces) {
   view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
   Section({{-10, 15}, {60, 15}})(drawing, view);
   const std::vector<Hatched> hatched = ListHatched(ChangedView(view, PartInProduct(part).root).Feature());
+  ASSERT_EQ(hatched.size(), 1);
+  EXPECT_NEAR(hatched[0].area, 500, 1);
+}
+
+// Meshes of free-form faces may have some at their borders: there the cut runs to and fro.
+TEST(RasterView, HatchesPartsWithDoubledTriangles) {
+  VekFaceMesh& mesh = MeshDocument::triangles;
+  mesh = {};
+  auto add = [&](const std::vector<VekMathPoint>& corners) {
+    const int first = static_cast<int>(mesh.vertices.size()), count = static_cast<int>(corners.size());
+    for (const VekMathPoint& corner : corners)
+      for (double value : {corner.GetX(), corner.GetY(), corner.GetZ()})
+        mesh.vertices.push_back(static_cast<float>(value));
+    for (int i = 2; i < count; ++i)
+      mesh.triangles.insert(mesh.triangles.end(), {first, first + 3 * i - 3, first + 3 * i});
+  };
+  add({{0, 0, 0}, {0, 30, 0}, {50, 30, 0}, {50, 0, 0}});
+  add({{0, 0, 10}, {50, 0, 10}, {50, 30, 10}, {0, 30, 10}});
+  add({{0, 0, 0}, {50, 0, 0}, {50, 0, 10}, {0, 0, 10}});
+  add({{0, 30, 0}, {0, 30, 10}, {50, 30, 10}, {50, 30, 0}});
+  add({{0, 0, 0}, {0, 0, 10}, {0, 30, 10}, {0, 30, 0}});
+  constexpr double kGap = 0.005;  // so that the cut begins anew there
+  for (int i = 0; i < 2; ++i) add({{50, 0, kGap}, {50, 30, kGap}, {50, 15, 1 - kGap}});
+  add({{50, 15, 1}, {50, 30, 0}, {50, 30, 10}, {50, 0, 10}, {50, 0, 0}});
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  Section({{-10, 15}, {60, 15}})(drawing, view);
+  const std::vector<Hatched> hatched =
+      ListHatched(ChangedView(view, MeshDocument(nullptr).product).Feature());
   ASSERT_EQ(hatched.size(), 1);
   EXPECT_NEAR(hatched[0].area, 500, 1);
 }
