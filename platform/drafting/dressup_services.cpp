@@ -429,6 +429,23 @@ bool VekDrwFaceAnalyzer::IsOfAxisOnly(VekIDrawItem& item, const RoundFace& round
   });
 }
 
+VekDrwFaceAnalyzer::CutThrough VekDrwFaceAnalyzer::FindCutThrough(const RoundFace& face) const {
+  constexpr double kNear = 1e-3, kSliver = 0.25;  // of the radius: rims may reach a little past the half
+  const VekMathVector toEye = plane_.GetNormal();
+  const VekMathPoint middle =
+      face.GetOrigin() + face.GetDirection() * ((face.GetEnds()[0].at + face.GetEnds()[1].at) / 2);
+  for (const CutLine& cut : cuts_) {
+    const VekMathVector way = cut.end - cut.start;
+    const double along = (middle - cut.start) * way;
+    const bool isBeside = cuts_.size() > 1 && (along < 0 || along > way.SquareNorm());
+    if (isBeside || std::abs((middle - cut.start) * toEye) > kNear) continue;
+    const auto [low, high] = face.GetExtent(toEye);
+    if (low > -kSliver * face.GetRadius()) return kTakesAll;
+    if (high < kSliver * face.GetRadius()) return kLeavesAll;
+  }
+  return kElsewhere;
+}
+
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
   constexpr double kHalfTurn = VekPI - 0.01;  // nobody marks the axes of rounded edges
   constexpr double kLineWidth = 0.35;         // on paper
@@ -443,6 +460,8 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
     return kSeenOtherwise;  // most holes are hidden
   if (face->GetWholeTurn() < kHalfTurn) return E_FAIL;
   if (IsSeenAlong(*face)) return kSeenOtherwise;
+  const CutThrough cut = FindCutThrough(*face);
+  if (cut == kTakesAll) return kSeenOtherwise;
   VekMathPoint2D origin;
   // One side of a bore may stand at the very edge of a gap.
   if (!FindInView(face->GetOrigin(), origin) && IsInGap(*face)) return E_FAIL;
@@ -460,10 +479,11 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
     const bool goesOn = shown.IsPassedBy(drawn) && IsOfAxisOnly(*item, *face);
     shown.Add(std::move(drawn), goesOn);
   }
-  // The sides of a slot's end may lie under the edges of its walls. Of an end that a section took away
-  // nothing is drawn, and the walls that were cut go on behind it.
+  // The sides of a slot's end may lie under the edges of its walls, and those of any round end in a cut along
+  // its axis. Of an end that a section took away nothing is drawn, and the walls that were cut go on behind
+  // it.
   const bool isDrawn = !items.empty() || !outlines.empty();
-  if (isDrawn && walls.Size() && face->GetNormal() * plane_.GetNormal() > 0)
+  if (cut == kLeavesAll || (isDrawn && walls.Size() && face->GetNormal() * plane_.GetNormal() > 0))
     for (VekFace* wall : walls)
       for (const VekIDrawItem_var& item : ListDrawn(wall))
         if (ShownLength::Line drawn = PlaceAlong(axis, item); shown.IsOnSide(drawn))

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <vector>
 
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/round_face.h"
@@ -91,6 +92,11 @@ class VekDrwFaceAnalyzer {
   // An unfolded section shows a body once for each line of its profile: only what stands behind this one
   // counts.
   void KeepToPiece(const VekBaseUnknown_var& line) { piece_ = line; }
+  // A line along which a section cuts, where the view shows it.
+  struct CutLine {
+    VekMathPoint start, end;
+  };
+  void SetCuts(std::vector<CutLine> cuts) { cuts_ = std::move(cuts); }
   // Generated items of the face.
   VekListValVekIDrawItem_var FindItems() const;
 
@@ -118,6 +124,9 @@ class VekDrwFaceAnalyzer {
                                     const VekMathLine2D& axis) const;
   // Whether all faces that it comes from are round ones about the axis.
   bool IsOfAxisOnly(VekIDrawItem& item, const RoundFace& face) const;
+  // How a cut parts the face. Half-round ends are often cut exactly through their axis.
+  enum CutThrough { kElsewhere, kTakesAll, kLeavesAll };
+  CutThrough FindCutThrough(const RoundFace& face) const;
   // Whether the axis runs in the gap of a break, from end to end.
   bool IsInGap(const RoundFace& face) const;
   VekISpecObject_var FindView() const;
@@ -128,6 +137,7 @@ class VekDrwFaceAnalyzer {
   VekBaseUnknown_var view_, link_, piece_;
   VekMathPlane plane_;
   VekMathTransformation placement_;
+  std::vector<CutLine> cuts_;
 };
 
 // The threads of one feature in one link, gathered once for a view.

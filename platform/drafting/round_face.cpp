@@ -132,6 +132,19 @@ double RoundFace::GetReach(const VekMathDirection& way) const {
   return reach > kWhole * radius_ ? radius_ : reach;
 }
 
+std::pair<double, double> RoundFace::GetExtent(const VekMathVector& way) const {
+  constexpr int kSteps = 32;
+  VekListPtrVekFace parts = ListOtherParts();
+  parts.Append(face_);
+  std::pair extent(VekMathInfinite, -VekMathInfinite);
+  for (VekFace* part : parts)
+    for (const VekMathVector& out : ListWaysOut(part, kSteps)) {
+      extent.first = std::min(extent.first, out * way);
+      extent.second = std::max(extent.second, out * way);
+    }
+  return extent;
+}
+
 double RoundFace::GetWholeTurn() const {
   double turn = GetTurn();
   for (VekFace* part : ListOtherParts())

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "platform/geometry/topology.h"
@@ -27,6 +28,8 @@ class RoundFace {
   // How far it reaches from its axis this way: less than its radius where a hole is open to the side, as a
   // half-round channel. Where walls run on from it, as in slots, it counts as round.
   double GetReach(const VekMathDirection& way) const;
+  // From its axis, with its other parts: the least and the most that it reaches this way.
+  std::pair<double, double> GetExtent(const VekMathVector& way) const;
   // In its middle, away from the material.
   VekMathVector GetNormal() const;
 

@@ -150,7 +150,16 @@ VekDrwFaceAnalyzer VekDrwDressUpContext::Look(VekFace* face, const VekMathTransf
   if (!quickDetailIndicator_) quickDetailIndicator_ = GetQuickDetailIndicator();
   VekDrwFaceAnalyzer analyzer(face, request_.plane, view_, link_, transformation, *quickDetailIndicator_);
   analyzer.KeepToPiece(piece_);
+  analyzer.SetCuts(ListCuts());
   return analyzer;
+}
+
+std::vector<VekDrwFaceAnalyzer::CutLine> VekDrwDressUpContext::ListCuts() const {
+  std::vector<VekDrwFaceAnalyzer::CutLine> cuts;
+  if (!request_.section || (solid_ && !FindCutBy(*solid_).section)) return cuts;
+  for (const SectionSegment& segment : request_.section->segments)
+    if (segment.cuts) cuts.push_back({segment.unfolding * segment.start, segment.unfolding * segment.end});
+  return cuts;
 }
 
 bool VekDrwDressUpContext::IsFullCircle(double arc) {

@@ -61,6 +61,8 @@ class VekDrwDressUpContext {
   // An unfolded section shows a body once for each line of its profile: only what stands behind this one
   // counts.
   void KeepToPiece(const VekBaseUnknown_var& line) { piece_ = line; }
+  // Where the section cuts the record.
+  std::vector<VekDrwFaceAnalyzer::CutLine> ListCuts() const;
   // Generated items of one face.
   Items FindItems(VekFace* face) const;
   // Both ends, unfolded, of what the section's profile cut the record with; none for others.

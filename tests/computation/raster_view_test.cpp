@@ -731,6 +731,30 @@ TEST(RasterView, MarksTheEndOfASlotThatIsCutAcross) {
   ExpectLikeExact({"plate", kFront, false, Section({{-10, 12}, {50, 12}})}, PartInProduct(plate).root);
 }
 
+// The cut runs exactly through the axis: it takes the end at the front, and leaves the one at the back.
+TEST(RasterView, MarksRoundEndsThatACutLeaves) {
+  struct {
+    const char* name;
+    double at;
+    int marks;
+  } cases[] = {{"in front", 0, 0}, {"at the back", 40, 1}};
+  for (const auto& c : cases) {
+    ExamplePart plate("Plate");
+    plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 30, 40), 10);
+    plate.factory->CreatePad(ExampleSketch(plate, 0).AddCircle(15, c.at, 15), 10);
+    plate.Update();
+    const PartInProduct part(plate);
+    const CutView cut{c.name, kFront, false, Section({{-10, c.at}, {50, c.at}})};
+    ExpectLikeExact(cut, part.root);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+    cut.setUp(drawing, view);
+    const ChangedView drawn(view, part.root);
+    const std::string marks = DumpDressUp(view);
+    EXPECT_EQ(std::count(marks.begin(), marks.end(), '\n'), c.marks) << c.name << "\n" << marks;
+  }
+}
+
 // Breakouts may spare what sections cut, and the other way round.
 TEST(RasterView, CutsEachBodyByWhatTakesIt) {
   using Solid = VekDrwSolStruct;
