@@ -214,12 +214,8 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   throw Standard_Failure(reasons.c_str());
 }
 
-// Some places are too special for the kernel: a cut that touches one bore, and steps aside in the axis of
-// another one that crosses it. Then the tool is moved by less than anybody sees.
-static Outcome BuildWithMovedTool(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
-  gp_Trsf way;
-  way.SetTranslation(gp_Vec(3, 5, 7) * kResolution);
-  const TopLoc_Location aside(way);  // one for all: the kernel tells equal ones apart
+static Outcome BuildWithToolAt(const TopLoc_Location& aside, Operation operation, const TopoDS_Shape& object,
+                               const TopoDS_Shape& tool) {
   const Outcome outcome = Build(operation, object, tool.Moved(aside));
   Handle(BRepTools_History) history = new BRepTools_History;
   TopTools_IndexedMapOfShape cells;
@@ -228,6 +224,22 @@ static Outcome BuildWithMovedTool(Operation operation, const TopoDS_Shape& objec
     if (BRepTools_History::IsSupportedType(cells(i))) history->AddModified(cells(i), cells(i).Moved(aside));
   history->Merge(outcome.history);
   return {outcome.shape, history};
+}
+
+// Some places are too special for the kernel: a cut that touches one bore, and steps aside in the axis of
+// another one that crosses it. Then the tool is moved by less than anybody sees. One way may leave a slit
+// along that bore, or a film of a wall in line with the cut: the other way has fewer faces then.
+static Outcome BuildWithMovedTool(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  gp_Trsf way;
+  way.SetTranslation(gp_Vec(3, 5, 7) * kResolution);
+  const TopLoc_Location aside(way);  // one for all: the kernel tells equal ones apart
+  const Outcome outcome = BuildWithToolAt(aside, operation, object, tool);
+  try {
+    const Outcome other = BuildWithToolAt(aside.Inverted(), operation, object, tool);
+    if (HasMoreFaces(outcome.shape, other.shape)) return other;
+  } catch (const Standard_Failure&) {
+  }
+  return outcome;
 }
 
 // Where edges lie off their faces, it often copes with free-form faces in place of round ones.

@@ -207,12 +207,23 @@ class AspectMaker {
       // Smooth or not, both faces may look to different sides.
       arc.isBuried = isBeside ? BendsBefore(uses[0], t, point) || BendsBefore(uses[1], t, point)
                               : towards[0] < 0 && towards[1] < 0;
-    } else if (inwards[0] * normals[1] < 0) {
+    } else if (IsRidge(uses, t, point, normals, inwards)) {
       arc.isBuried = towards[0] < 0 && towards[1] < 0;
     } else {
       arc.isBuried = towards[0] < 0 || towards[1] < 0;
     }
     return arc;
+  }
+
+  // Whether the material lies between both faces of a sharp edge. Where a cut touches a round wall they lie
+  // back to back: then it is how they part that tells.
+  bool IsRidge(const Use* uses, double t, const Vec& point, const Vec* normals, const Vec* inwards) const {
+    constexpr double kBackToBack = 1e-9;
+    if (normals[0] * normals[1] > kBackToBack - 1) return inwards[0] * normals[1] < 0;
+    auto turnsFrom = [&](int face, int other) {
+      return inwards[other] * NormalBeside(uses[face], t, point, inwards[face] * StepOn(uses[face]));
+    };
+    return turnsFrom(0, 1) + turnsFrom(1, 0) < 0;
   }
 
   // The face's normal beside the edge.

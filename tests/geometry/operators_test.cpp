@@ -16,6 +16,7 @@
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Face.hxx>
 #include <functional>
+#include <utility>
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/side_by_side.h"
@@ -236,7 +237,8 @@ TEST_F(Operators, RoundBodiesAreCutNextToTheirPolesAndTangents) {
   }
 }
 
-// The cut touches one channel, and steps back in the axis of another one that crosses it.
+// The cut touches one channel, and steps back in the axis of another one that crosses it. Whichever body is
+// named first, no slit is left along the first channel.
 TEST_F(Operators, StepsOfACutMayStandInTheAxisOfABore) {
   TopTools_ListOfShape blocks, channels;
   blocks.Append(BRepPrimAPI_MakeBox(120, 120, 60).Shape());
@@ -251,15 +253,18 @@ TEST_F(Operators, StepsOfACutMayStandInTheAxisOfABore) {
   VekBody* block = vek::kernel::CreateBody(factory, cut.Shape());
   VekBody* behind = Sweep(
       Polygon({{-22, 130, 0}, {-22, 36, 0}, {60, 36, 0}, {60, 72, 0}, {130, 72, 0}, {130, 130, 0}}), -1, 61);
-  VekBody* shown = RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynCommon, behind, block));
   const double channelsThere = VekPI * 16 * (84 + 66 + 60 + 60);
-  EXPECT_NEAR(VolumeOf(shown), (120 * 48 + 60 * 36) * 60 - channelsThere, 0.05 * channelsThere);
-  VekListPtrVekFace faces;
-  shown->GetCells(2, faces);
-  for (VekFace* face : faces) {
-    ASSERT_EQ(Firsts(face).Size(), 1);
-    const VekCell_var source = Firsts(face)[1];
-    EXPECT_TRUE(source->BelongsTo(block) || source->BelongsTo(behind));
+  for (const auto& [first, second] : {std::pair(behind, block), {block, behind}}) {
+    VekBody* shown = RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynCommon, first, second));
+    EXPECT_NEAR(VolumeOf(shown), (120 * 48 + 60 * 36) * 60 - channelsThere, 0.05 * channelsThere);
+    VekListPtrVekFace faces;
+    shown->GetCells(2, faces);
+    EXPECT_EQ(faces.Size(), 13);
+    for (VekFace* face : faces) {
+      ASSERT_EQ(Firsts(face).Size(), 1);
+      const VekCell_var source = Firsts(face)[1];
+      EXPECT_TRUE(source->BelongsTo(block) || source->BelongsTo(behind));
+    }
   }
 }
 

@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
@@ -238,6 +239,25 @@ TEST(HiddenLines, ShowLowRidgesFromTheSide) {
     EXPECT_NEAR(MeasureEngine({LowRoof(kRise)}, {"side", {side, 0, 0}, {0, side, 0}}).visible, 80 + 2 * kRise,
                 1e-3)
         << side;
+}
+
+// A cut that touches the round wall of a recess leaves an edge without any thickness, where its face ends.
+TEST(HiddenLines, ShowWhereACutTouchesARoundWall) {
+  constexpr double kRadius = 5, kHeight = 10;
+  const auto makeLine = [](const gp_Pnt& from, const gp_Pnt& to) {
+    return BRepBuilderAPI_MakeEdge(from, to).Edge();
+  };
+  const gp_Pnt sharp(0, 0, 0), deepest(kRadius, kRadius, 0), behind(20, kRadius, 0), far(20, 20, 0),
+      left(0, 20, 0);
+  const gp_Circ circle({{kRadius, 0, 0}, {0, 0, -1}, {-1, 0, 0}}, kRadius);
+  const TopoDS_Edge wall = BRepBuilderAPI_MakeEdge(circle, 0, std::numbers::pi / 2);
+  BRepBuilderAPI_MakeWire border(wall, makeLine(deepest, behind), makeLine(behind, far), makeLine(far, left));
+  border.Add(makeLine(left, sharp));
+  const TopoDS_Shape body =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()), gp_Vec(0, 0, kHeight)).Shape();
+  const TestView onCut{"on the cut", {-1, 0, 0}, {0, -1, 0}}, behindCut{"behind it", {1, 0, 0}, {0, 1, 0}};
+  EXPECT_NEAR(MeasureEngine({body}, onCut).visible, 2 * (20 + kHeight), 1e-3);
+  EXPECT_NEAR(MeasureEngine({body}, behindCut).visible, 2 * 20 + 3 * kHeight, 1e-3);
 }
 
 // Where a file is sloppy, the edges of a face end a little apart.
