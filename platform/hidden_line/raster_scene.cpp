@@ -206,8 +206,7 @@ class SceneBuilder {
       turns.push_back(Vec{mesh.normals[i], mesh.normals[i + 1], mesh.normals[i + 2]} * eye);
     const auto [low, high] = std::minmax_element(turns.begin(), turns.end());
     if (turns.empty()) return {};
-    constexpr double kClearly = 0.3;  // or a part of it may stand upright
-    if (std::max(*low, -*high) > kClearly) kind = Scene::kLooksOneWay;
+    if ((*low > 0 || *high < 0) && !MayHoldUprightPart(turns, corners)) kind = Scene::kLooksOneWay;
     if (*low >= 0 || *high <= 0) return {};
     if (StandsUpright(mesh, std::max(-*low, *high))) kind = Scene::kStandsUpright;
     if (kind == Scene::kStandsUpright) return {};
@@ -244,6 +243,15 @@ class SceneBuilder {
     }
     const bool hasInnerPoints = std::count(isOnBorder.begin(), isOnBorder.end(), false) > 0;
     return hasInnerPoints ? turns : std::vector<double>();
+  }
+  // Such a part has two neighbours that hardly lean. One alone is the tip of a narrow triangle, which bends
+  // the normal there.
+  static bool MayHoldUprightPart(const std::vector<double>& turns, const std::vector<int>& corners) {
+    constexpr double kClearly = 0.3;
+    auto leansClearly = [&](std::size_t corner) { return std::abs(turns[corners[corner] / 3]) > kClearly; };
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3)
+      if (leansClearly(i) + leansClearly(i + 1) + leansClearly(i + 2) < 2) return true;
+    return false;
   }
   // From top to bottom it comes out by less than a cell.
   bool StandsUpright(const VekFaceMesh& mesh, double lean) const {
