@@ -38,6 +38,13 @@ struct TiedEdges : testing::Test, FrontViewFixture {
     EXPECT_EQ(leader->AttachTo(edge), S_OK);
     return text;
   }
+  VekIDrwDimDimension_var Measure(const VekIDrawItem_var& edge) const {
+    VekIDrwDimDimension_var length;
+    VekDimensionDefinition definition(VekDimLength);
+    definition.SetDimElement(0, edge, {});
+    EXPECT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, length), S_OK);
+    return length;
+  }
   static VekIDrwLeader_var LeaderOf(const VekIDrwText_var& text) {
     return VekIDrwEltWithLeader_var(text)->GetLeader(1);
   }
@@ -64,10 +71,7 @@ TEST_F(TiedEdges, TakeTextsAndLengthsAlong) {
     const VekIDrawItem_var edge = FindEdge(front, c.x, -1);
     ASSERT_TRUE(edge);
     const VekIDrwText_var text = Write(front, 40, -20, edge);
-    VekIDrwDimDimension_var length;
-    VekDimensionDefinition definition(VekDimLength);
-    definition.SetDimElement(0, edge, {});
-    ASSERT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, length), S_OK);
+    const VekIDrwDimDimension_var length = Measure(edge);
     const VekMathPoint2D tip = TipOf(LeaderOf(text));
     EXPECT_NEAR(tip.GetX(), c.x, 1e-4) << "the tip goes to the edge at once";
 
@@ -96,10 +100,7 @@ TEST_F(TiedEdges, MayBePickedInViewsThatAreOutOfDate) {
   ASSERT_TRUE(edge);
   setThickness(20);
   const VekIDrwText_var text = Write(front, 70, 60, edge);
-  VekIDrwDimDimension_var length;
-  VekDimensionDefinition definition(VekDimLength);
-  definition.SetDimElement(0, edge, {});
-  ASSERT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, length), S_OK);
+  const VekIDrwDimDimension_var length = Measure(edge);
   EXPECT_NEAR(TipOf(LeaderOf(text)).GetY(), 22, 1e-4);
   const double value = VekFields(length).GetDouble("Value");
   for (const double thickness : {20, 30}) {
@@ -142,10 +143,7 @@ TEST_F(TiedEdges, AreMissedWhenTheUserDeletesThem) {
 TEST_F(TiedEdges, KeepTheirPlaceInIsolatedViews) {
   const VekIDrawItem_var edge = FindEdge(front, 33, -1);
   const VekIDrwText_var text = Write(front, 40, -20, edge);
-  VekIDrwDimDimension_var length;
-  VekDimensionDefinition definition(VekDimLength);
-  definition.SetDimElement(0, edge, {});
-  ASSERT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, length), S_OK);
+  const VekIDrwDimDimension_var length = Measure(edge);
   const VekMathPoint2D tip = TipOf(LeaderOf(text));
   const VekRawColldouble measured = VekFields(length).GetDoubles("Points");
   EXPECT_EQ(Get<VekIIsolate>(front)->Isolate(), S_OK);
@@ -168,10 +166,7 @@ TEST_F(TiedEdges, AreAsLongAsBeforeWhenPartsCoverThemOrBreaksCutThem) {
   const VekIDrawItem_var edge = findUpperEdge(140);
   ASSERT_TRUE(edge);
   const VekIDrwText_var text = Write(front, 70, 60, edge);
-  VekIDrwDimDimension_var length;
-  VekDimensionDefinition definition(VekDimLength);
-  definition.SetDimElement(0, edge, {});
-  ASSERT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, length), S_OK);
+  const VekIDrwDimDimension_var length = Measure(edge);
   VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(-20, -50, 5)));
   Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
   EXPECT_TRUE(findUpperEdge(60)) << "the bracket stands before the rest";

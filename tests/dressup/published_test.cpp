@@ -577,23 +577,33 @@ TEST(Published, EachCopyOfAPartHasItsOwnThroughUpdates) {
   }
 }
 
+static void PublishAxis(const SymbolSource::Request& request, const VekMathLine& line,
+                        const VekISpecObject_var& element, int kind = VekDftGenSRType::kPermanent,
+                        const std::string& name = "", const VekListValVekUnicodeString& events = {}) {
+  const auto axis =
+      request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
+  axis->SetAxis(&line, nullptr, nullptr);
+  axis->SetElement(element);
+  request.Publish(axis, element, kind, name.c_str(), events);
+}
+
+static void PublishCenter(const SymbolSource::Request& request, const VekMathCircle& circle,
+                          const VekISpecObject_var& element, int kind = VekDftGenSRType::kPermanent,
+                          const std::string& name = "", const VekListValVekUnicodeString& events = {}) {
+  const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
+  center->SetCircle(&circle);
+  center->SetElement(element);
+  request.Publish(center, element, kind, name.c_str(), events);
+}
+
 TEST(Published, LinesTakeThePlaceOfThoseOfTheView) {
   const Bracket bracket;
   const PartInProduct product(bracket);
   std::vector<VekMathPoint> holes = {{10, 10, 10}, {72, 30, 25}};
   const SymbolSource::Of source(product.root, [&](const SymbolSource::Request& request) {
     for (const VekMathPoint& hole : holes) {
-      const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
-      const VekMathCircle circle(hole, {1, 0, 0}, {0, 1, 0}, 3);
-      center->SetCircle(&circle);
-      center->SetElement(bracket.boss);
-      request.Publish(center, bracket.boss, VekDftGenSRType::kPermanent);
-      const auto axis =
-          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
-      const VekMathLine line(hole, VekMathVector(0, 0, -30));
-      axis->SetAxis(&line, nullptr, nullptr);
-      axis->SetElement(bracket.boss);
-      request.Publish(axis, bracket.boss, VekDftGenSRType::kPermanent);
+      PublishCenter(request, VekMathCircle(hole, {1, 0, 0}, {0, 1, 0}, 3), bracket.boss);
+      PublishAxis(request, VekMathLine(hole, VekMathVector(0, 0, -30)), bracket.boss);
     }
     return S_OK;
   });
@@ -620,15 +630,6 @@ TEST(Published, LinesTakeThePlaceOfThoseOfTheView) {
   shown.Update();
   EXPECT_EQ(shown.Dump(), "center 10,10 3.3\n" + others) << "an axis seen from its end is a point";
   EXPECT_EQ(CountRemembered(shown.view), 1);
-}
-
-static void PublishAxis(const SymbolSource::Request& request, const VekMathLine& line,
-                        const VekISpecObject_var& element) {
-  const auto axis =
-      request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
-  axis->SetAxis(&line, nullptr, nullptr);
-  axis->SetElement(element);
-  request.Publish(axis, element, VekDftGenSRType::kPermanent);
 }
 
 TEST(Published, AxesGoWithWhatASectionTookAway) {
@@ -862,17 +863,8 @@ TEST(Published, DetailsAndBreaksLeaveOutWhatTheyDoNotShow) {
   const PartInProduct product(bracket);
   const SymbolSource::Of source(product.root, [&](const SymbolSource::Request& request) {
     for (const double x : {10, 50, 72}) {
-      const auto axis =
-          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
-      const VekMathLine line({x, 0, 0}, VekMathVector(0, 0, 20));
-      axis->SetAxis(&line, nullptr, nullptr);
-      axis->SetElement(bracket.boss);
-      request.Publish(axis, bracket.boss, VekDftGenSRType::kPermanent);
-      const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
-      const VekMathCircle circle({x, 0, 5}, {1, 0, 0}, {0, 0, 1}, 2);
-      center->SetCircle(&circle);
-      center->SetElement(bracket.boss);
-      request.Publish(center, bracket.boss, VekDftGenSRType::kPermanent);
+      PublishAxis(request, VekMathLine({x, 0, 0}, VekMathVector(0, 0, 20)), bracket.boss);
+      PublishCenter(request, VekMathCircle({x, 0, 5}, {1, 0, 0}, {0, 0, 1}, 2), bracket.boss);
     }
     return S_OK;
   });
@@ -895,18 +887,11 @@ static void ExpectChangedLinesToWait(int kind, const VekListValVekUnicodeString&
   const SymbolSource::Of source(products.part, [&](const SymbolSource::Request& request) {
     if (!publishes) return S_OK;
     for (const double x : {10, 50, 72}) {
-      const auto axis =
-          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
-      const VekMathLine line({x, 0, 0}, VekMathVector(0, 0, 20));
-      axis->SetAxis(&line, nullptr, nullptr);
-      axis->SetElement(bracket.boss);
       const std::string name = haveNames ? std::to_string(x) : "";
-      request.Publish(axis, bracket.boss, kind, (name.empty() ? "" : "axis" + name).c_str(), events);
-      const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
-      const VekMathCircle circle({x, 0, 5}, {1, 0, 0}, {0, 0, 1}, 2);
-      center->SetCircle(&circle);
-      center->SetElement(bracket.boss);
-      request.Publish(center, bracket.boss, kind, name.c_str(), events);
+      PublishAxis(request, VekMathLine({x, 0, 0}, VekMathVector(0, 0, 20)), bracket.boss, kind,
+                  haveNames ? "axis" + name : "", events);
+      PublishCenter(request, VekMathCircle({x, 0, 5}, {1, 0, 0}, {0, 0, 1}, 2), bracket.boss, kind, name,
+                    events);
     }
     return fails ? E_FAIL : S_OK;
   });
