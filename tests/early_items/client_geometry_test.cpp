@@ -8,6 +8,7 @@
 #include "platform/products/assembly.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/source_provider.h"
 
 // Makes a body for each update, and takes it back as soon as it is asked to.
 class GaugeSource : public VekDftGenRequestAdpt {
@@ -15,6 +16,7 @@ class GaugeSource : public VekDftGenRequestAdpt {
  public:
   static inline VekBody_var model, made;
   static inline VekGeoFactory_var own;
+  static inline VekISpecObject_var source;
 
   HRESULT GetPublicTemporaryGeometry(const Context&, const Info&, const Factory& factory,
                                      VekListValVekIDftGenResult_var& results) override {
@@ -40,19 +42,8 @@ VEK_FEATURE_TYPES(gauges, {.name = "TestGaugeSource"})
 VEK_EXTENSION(GaugeSource, VekDataExtension, "TestGaugeSource")
 VEK_ANSWERS(GaugeSource, VekIDftPublicGenRequest)
 
-// Shows it in place of products that are marked.
-class GaugeProvider : public VekIDftGenRequestProvider {
+class GaugeProvider : public SourceProvider<GaugeSource> {
   VEK_COMPONENT(GaugeProvider)
- public:
-  static inline VekISpecObject_var source;
-  HRESULT GetGenRequest(VekBaseUnknown*, VekDftGenContext*, VekDftGenRequestWithMatrix** requests, int* count,
-                        bool* overload) override {
-    *requests = new VekDftGenRequestWithMatrix[1];
-    (*requests)->SetGenRequest(source);
-    *count = 1;
-    *overload = true;
-    return S_OK;
-  }
 };
 VEK_EXTENSION(GaugeProvider, VekCodeExtension, "DftGenDiscipline_TestGauges")
 VEK_ANSWERS(GaugeProvider, VekIDftGenRequestProvider)
@@ -62,7 +53,7 @@ TEST(ClientGeometry, IsForgottenOnceItIsDrawn) {
   part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 30), 10);
   part.Update();
   GaugeSource::model = part.GetBody();
-  VekOsmSUHandler("TestGaugeSource").Instanciate(GaugeProvider::source, part.document->GetSpecContainer());
+  VekOsmSUHandler("TestGaugeSource").Instanciate(GaugeSource::source, part.document->GetSpecContainer());
   const VekDocument_var products = VekProductServices::CreateDocument();
   const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Product"),
                           shown = VekProductServices::CreateProduct(products, "Part");
@@ -86,5 +77,5 @@ TEST(ClientGeometry, IsForgottenOnceItIsDrawn) {
     view.Update();
   }
   GaugeSource::model = nullptr;
-  GaugeProvider::source = nullptr;
+  GaugeSource::source = nullptr;
 }

@@ -8,6 +8,7 @@
 #include "platform/drafting/generation_requests.h"
 #include "platform/features/services.h"
 #include "tests/support/products.h"
+#include "tests/support/source_provider.h"
 
 // Shows bodies, with all faces marked that lie higher than this.
 class MarkingSource : public VekDftGenRequestAdpt {
@@ -72,18 +73,8 @@ VEK_FEATURE_TYPES(marks, {.name = "TestMarkingSource"})
 VEK_EXTENSION(MarkingSource, VekDataExtension, "TestMarkingSource")
 VEK_ANSWERS(MarkingSource, VekIDftPublicGenRequest)
 
-// Shows it in place of products that are marked.
-class MarkingProvider : public VekIDftGenRequestProvider {
+class MarkingProvider : public SourceProvider<MarkingSource> {
   VEK_COMPONENT(MarkingProvider)
- public:
-  HRESULT GetGenRequest(VekBaseUnknown*, VekDftGenContext*, VekDftGenRequestWithMatrix** requests, int* count,
-                        bool* overload) override {
-    *requests = new VekDftGenRequestWithMatrix[1];
-    (*requests)->SetGenRequest(MarkingSource::source);
-    *count = 1;
-    *overload = true;
-    return S_OK;
-  }
 };
 VEK_EXTENSION(MarkingProvider, VekCodeExtension, "DftGenDiscipline_TestMarks")
 VEK_ANSWERS(MarkingProvider, VekIDftGenRequestProvider)
