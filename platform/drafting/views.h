@@ -86,6 +86,15 @@ class VekIDftView : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDftView);
 
+// What the view generates, as `Interface` shows it: VekGetGenerated<VekIHlrView>(view)->GetDrawItemList().
+// Empty without a view, and for views without generation.
+template <class Interface>
+VekHandle<Interface> VekGetGenerated(VekIDftView* view) {
+  VekHandle<Interface> generated;
+  if (view) view->GetGenView(Interface::ClassId(), generated.ReceiveAny());
+  return generated;
+}
+
 // What the view is.
 class VekIDibView : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDibView)
