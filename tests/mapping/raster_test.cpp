@@ -669,8 +669,7 @@ TEST(RasterChanges, BesideTheBorderOfABreakoutStayThere) {
     const VekIView_var view = drawing.AddView(150, 150, "View", {VekMathPoint(), right, up});
     view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
     const ChangedView shown(view, product.root);
-    VekIDftGenViewModification_var change;
-    VekIDftView_var(view)->GetGenView(VekIDftGenViewModification::ClassId(), change.ReceiveAny());
+    const auto change = VekGetGenerated<VekIDftGenViewModification>(view);
     change->AddBreakoutFromPolygon({{-10, -10}, {110, -10}, {110, kBorder}, {-10, kBorder}},
                                    {VekMathPoint(0, 10, 0), right, up}, true);
     auto findOutline = [&](double x, double at) {
@@ -813,13 +812,15 @@ struct ChangedRasterView : FrontViewFixture {
     values.SetShowAttr(VekHidden);
     VekIVisProperties_var(At(front, kHidden)[1])->SetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
   }
-  static void Update(const VekIDftView_var& view) { Get<VekIDftGenViewUpdate>(view)->UpdateView(1); }
+  static void Update(const VekIDftView_var& view) {
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  }
 
   // Lines through a point of the model.
   static Items At(const VekIDftView_var& view, VekMathPoint2D point) {
     Items found;
     GetPointInBrokenView(view, point, point);
-    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList()) {
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList()) {
       double start = 0, end = 0, at[2];
       const IDMCurve2D_var curve = item;
       curve->GetParamRange(&start, &end);
@@ -850,7 +851,7 @@ struct ChangedRasterView : FrontViewFixture {
 TEST(RasterChanges, SurviveWhatBefallsTheirView) {
   using View = VekIDftView_var;
   ChangedRasterView drawn;
-  const VekIDftGenViewModification_var change = drawn.Get<VekIDftGenViewModification>(drawn.front);
+  const auto change = VekGetGenerated<VekIDftGenViewModification>(drawn.front);
   Bracket& bracket = drawn.assembly.bracketPart;
   View shown = drawn.front;
   double height = drawn.kRed.GetY();
