@@ -6,10 +6,9 @@
 #include "platform/visualisation/events.h"
 
 // The ways to compute what the profile shows.
-enum DetailKind { kFromModel, kFromDrawnLines };
 
 static bool IsKind(int kind) {
-  return kind == kFromModel || kind == kFromDrawnLines;
+  return kind == VekDrwExactDetail || kind == VekDrwQuickDetail;
 }
 
 // The view has at most one detail operator, and that is not replaced. A profile that is not closed leaves the
@@ -18,7 +17,7 @@ static HRESULT Clip(const VekIDftView_var& view, int kind, const VekISketch_var&
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_NOINTERFACE;
   if (parameters->GetDetail()) return E_FAIL;
-  if (HRESULT rc = CheckOutline(profile, kind == kFromModel); FAILED(rc)) return rc;
+  if (HRESULT rc = CheckOutline(profile, kind == VekDrwExactDetail); FAILED(rc)) return rc;
   if (HRESULT rc = parameters->CreateClipping(profile, nullptr, kind); FAILED(rc)) return rc;
   VekIDetail_var detail = parameters->GetDetail();
   if (!detail) return E_FAIL;

@@ -17,8 +17,8 @@
 
 class RecordFolder;
 
-// In a view whose update found no lines there is nothing for its axis lines, center lines and threads to belong
-// to. What the user changed on them waits.
+// Where an update found no lines, axis lines, center lines and threads have nothing to belong to. What the
+// user changed on them waits.
 void RemoveMarksWithoutLines(const VekIView_var& view);
 
 // It lives for one call of its owner.
