@@ -119,7 +119,7 @@ DerivedView DetailOf(VekIDftView* reference, VekISketch* profile, int kind, bool
     VekIGenerSpec_var ofMother = mother->GetGenerSpec();
     if (HRESULT rc = parameters->CreateClipping(profile, mother, kind); FAILED(rc)) return rc;
     if (!hasStyle) parameters->SetHiddenLinesMode(ofMother->GetHiddenLinesMode());
-    if (kind == 1) TakeOverDrawing(*ofMother, *parameters);
+    if (kind == VekDrwQuickDetail) TakeOverDrawing(*ofMother, *parameters);
     TakeOverSection(mother, *parameters);
     int viewType = VekDrwDetailView;
     if (SUCCEEDED(VekDfsPrivateSpecToolbox::GetCreationViewType(mother, viewType)))

@@ -50,7 +50,10 @@ DerivedView SectionOf(VekIDftView* reference, VekISketch* profile, const Section
                       const VekMathVector& direction, int mask, bool hasDepth = false,
                       VekIDftLinkableObject* source = nullptr);
 
-// Kind 0 computes its lines anew, kind 1 cuts those of the reference view.
+// False for numbers that are none of VekDrwDetailKind.
+inline bool IsDetailKind(int number) {
+  return number == VekDrwExactDetail || number == VekDrwQuickDetail;
+}
 DerivedView DetailOf(VekIDftView* reference, VekISketch* profile, int kind, bool hasStyle, int mask);
 
 // With the orientation, settings and cuts of the reference view, which marks it. Of `properties` only those

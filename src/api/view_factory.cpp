@@ -215,7 +215,7 @@ HRESULT VekEDftGenViewFactory::CreateClippingViewFromSketch(double x, double y, 
                                                             VekBaseUnknown* profile, const void*,
                                                             Sources sources, Out out, Style style,
                                                             Flag updateNow, Properties properties) {
-  if (!profile || !sources || !out || mode < 0 || mode > 1) return E_INVALIDARG;
+  if (!profile || !sources || !out || !IsDetailKind(mode)) return E_INVALIDARG;
   *out = nullptr;
   VekIUnknownList_var linkable;
   VekISketch_var sketch = profile;
@@ -403,13 +403,14 @@ HRESULT VekEDftGenViewFactory::CreateDetailViewFromCircle(double x, double y, in
 HRESULT VekEDftGenViewFactory::MakeDrawnDetail(const ViewCreation& creation, int kind,
                                                VekIDftView* referenceView, int mask, Out out,
                                                const std::function<HRESULT(NewProfile&)>& draw) {
-  if (!referenceView || !out || kind < 0 || kind > 1) return E_INVALIDARG;
+  if (!referenceView || !out || !IsDetailKind(kind)) return E_INVALIDARG;
   *out = nullptr;
   const ReferenceView reference(referenceView);
   if (!reference.links) return reference.answer;
   NewProfile profile(Sheet(), reference);
   if (HRESULT rc = draw(profile); FAILED(rc)) return rc;
-  if (HRESULT rc = CheckOutline(static_cast<VekISketch*>(profile), kind == 0); FAILED(rc)) return rc;
+  if (HRESULT rc = CheckOutline(static_cast<VekISketch*>(profile), kind == VekDrwExactDetail); FAILED(rc))
+    return rc;
   if (HRESULT rc = profile.Check(VekClosedProfile); FAILED(rc)) return rc;
   mask = TakenOver::ComputeCreationOptions(mask, referenceView, creation.style);
   const bool isStyled = !creation.style.IsEmpty();
@@ -420,7 +421,7 @@ HRESULT VekEDftGenViewFactory::MakeDrawnDetail(const ViewCreation& creation, int
 HRESULT VekEDftGenViewFactory::CreateDetailView(const VekMathPoint2D& position, int kind, VekISketch* profile,
                                                 VekIDftView* reference, Out out, Style style, int mask,
                                                 bool updateNow, Properties properties) {
-  if (kind != 0 && kind != 1) return E_INVALIDARG;
+  if (!IsDetailKind(kind)) return E_INVALIDARG;
   ViewCreation creation{position.GetX(), position.GetY(), style, updateNow, properties};
   creation.internal = true;
   mask = TakenOver::GetCreationPropagationMask(mask);

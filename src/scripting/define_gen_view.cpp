@@ -231,7 +231,7 @@ HRESULT VekDrwDefineGenViewExt::MakeAuxiliaryView(double x, double y, double x1,
 
 // ---- Sections ----
 
-// None for other texts.
+// None for texts that tell of no section.
 static std::optional<SectionMode> ReadSectionMode(const char16_t* section, const char16_t* profile) {
   const VekUnicodeString sectionText = VekUnicodeString().BuildFromBSTR(section),
                          profileText = VekUnicodeString().BuildFromBSTR(profile);
