@@ -26,7 +26,10 @@ bool IsDiameter(int type) {
 DimensionPlace::DimensionPlace(const VekFields& dimension) {
   const VekRawColldouble xy = dimension.GetDoubles(Keys::kPoints), move = dimension.GetDoubles(Keys::kShift);
   if (xy.Size() < 8) return;
-  from = {xy[1], xy[2]}, to = {xy[3], xy[4]}, lineFrom = {xy[5], xy[6]}, lineTo = {xy[7], xy[8]};
+  from = {xy[1], xy[2]};
+  to = {xy[3], xy[4]};
+  lineFrom = {xy[5], xy[6]};
+  lineTo = {xy[7], xy[8]};
   if (move.Size() == 2) shift = {move[1], move[2]};
   leader = dimension.GetDouble(Keys::kLeader);
   isComplete = true;
@@ -40,8 +43,10 @@ bool DimensionPlace::Keep(const VekFields& dimension) const {
                        std::abs(old.leader - leader);
   if (old.isComplete && moved < kSame) return false;
   VekRawColldouble xy;
-  for (const VekMathPoint2D& point : {from, to, lineFrom, lineTo})
-    xy.Append(point.GetX()), xy.Append(point.GetY());
+  for (const VekMathPoint2D& point : {from, to, lineFrom, lineTo}) {
+    xy.Append(point.GetX());
+    xy.Append(point.GetY());
+  }
   dimension.SetDoubles(Keys::kPoints, xy);
   dimension.SetDoubles(Keys::kShift, {shift.GetX(), shift.GetY()});
   dimension.SetDouble(Keys::kLeader, leader);
@@ -60,10 +65,12 @@ static std::string WriteNumber(double value) {
 }
 
 std::string WriteSize(int type, double value) {
-  return (IsDiameter(type) ? "\u2300"
-          : IsRadius(type) ? "R"
-                           : "") +
-         WriteNumber(value) + (IsAngle(type) ? "\u00B0" : "");
+  std::string sign;
+  if (IsDiameter(type))
+    sign = "\u2300";
+  else if (IsRadius(type))
+    sign = "R";
+  return sign + WriteNumber(value) + (IsAngle(type) ? "\u00B0" : "");
 }
 
 static std::string GetText(const VekFields& dimension) {

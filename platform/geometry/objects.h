@@ -245,7 +245,10 @@ class VekZulTransaction {
 class VekZulDiagnosis {
  public:
   VekZulDiagnosis(const VekListPtrVekBody& a, const VekListPtrVekBody& b) : a_(a), b_(b) {}
-  void GetLocation(VekListPtrVekBody& a, VekListPtrVekBody& b, bool = false) const { a = a_, b = b_; }
+  void GetLocation(VekListPtrVekBody& a, VekListPtrVekBody& b, bool = false) const {
+    a = a_;
+    b = b_;
+  }
 
  private:
   VekListPtrVekBody a_, b_;

@@ -20,7 +20,8 @@ class VekCaptureViewer {
   void SetRough(bool isRough) { isRough_ = isRough; }
   // Size of a tile.
   void SetCaptureViewerViewport(int x, int y, int width, int height) {
-    tileWidth_ = width, tileHeight_ = height;
+    tileWidth_ = width;
+    tileHeight_ = height;
   }
   // A new image of exactly this size; null when it cannot be made.
   VekPixelImage* GrabTiledViewer(int width, int height);

@@ -14,7 +14,10 @@ class VekSupport : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekSupport)
  public:
   VekSupport(int width, int height) : width_(width), height_(height) {}
-  void Resize(int width, int height) { width_ = width, height_ = height; }
+  void Resize(int width, int height) {
+    width_ = width;
+    height_ = height;
+  }
   int GetWidth() const { return width_; }
   int GetHeight() const { return height_; }
   void SetViewMode(int, int) {}
@@ -190,7 +193,9 @@ class Vek3DViewpoint : public VekViewpoint {
   VEK_COMPONENT(Vek3DViewpoint, VekViewpoint)
  public:
   void Set(const VekMathPoint& origin, const VekMathDirection& sight, const VekMathDirection& up) {
-    origin_ = origin, sight_ = sight, up_ = up;
+    origin_ = origin;
+    sight_ = sight;
+    up_ = up;
   }
   void SetOrigin(const VekMathPoint& origin) { origin_ = origin; }
   void SetSightDirection(const VekMathDirection& sight) { sight_ = sight; }

@@ -154,7 +154,10 @@ class Vek2DRep : public VekRep {
  public:
   // As it was set, else that of the content.
   Vek2DBoundingBox GetBoundingElement() const { return hasBox_ ? box_ : ComputeBox(); }
-  void SetBoundingElement(const Vek2DBoundingBox& box) { box_ = box, hasBox_ = true; }
+  void SetBoundingElement(const Vek2DBoundingBox& box) {
+    box_ = box;
+    hasBox_ = true;
+  }
 
  protected:
   virtual Vek2DBoundingBox ComputeBox() const { return {}; }
@@ -178,7 +181,10 @@ class Vek2DBagRep : public Vek2DRep {
     if (child) Detach(*child);
   }
   void Empty() { DetachAll(); }
-  void SetMatrix(const Vek3x3Matrix& matrix) { matrix_ = matrix, hasMatrix_ = true; }
+  void SetMatrix(const Vek3x3Matrix& matrix) {
+    matrix_ = matrix;
+    hasMatrix_ = true;
+  }
   // Null until one was set.
   Vek3x3Matrix* GetMatrix() { return hasMatrix_ ? &matrix_ : nullptr; }
   void ResetMatrix() { hasMatrix_ = false; }
@@ -420,7 +426,10 @@ class Vek3DBagRep : public Vek3DRep {
   // Without destroying anything.
   void RemoveChild(VekRep& child) { Detach(child); }
   void Empty() { DetachAll(); }
-  void SetMatrix(const Vek4x4Matrix& matrix) { matrix_ = matrix, hasMatrix_ = true; }
+  void SetMatrix(const Vek4x4Matrix& matrix) {
+    matrix_ = matrix;
+    hasMatrix_ = true;
+  }
   // Null until one was set.
   const Vek4x4Matrix* GetMatrix() const { return hasMatrix_ ? &matrix_ : nullptr; }
   VekMathBox GetBox() const override;
@@ -499,7 +508,9 @@ class Vek3DLightSourceRep : public Vek3DRep {
   static Vek3DLightSourceRep* CreateRep(int, int, const VekMathPointf& origin,
                                         const VekMathDirection& direction, float angle = 180);
   void SetColorParameters(float ambient, float diffuse, float specular) {
-    ambient_ = ambient, diffuse_ = diffuse, specular_ = specular;
+    ambient_ = ambient;
+    diffuse_ = diffuse;
+    specular_ = specular;
   }
   const VekMathDirection& GetDirection() const { return direction_; }
   float GetAmbient() const { return ambient_; }
