@@ -183,6 +183,7 @@ class VekGeoFactory : public virtual VekBaseUnknown {
   double GetModelSize() const { return 10000; }   // of the largest model
   // Null: the default tolerance holds.
   const VekTolerance* GetTolerance() const { return nullptr; }
+  // Without effect: a converted body knows all that it needs.
   void AttachConvertedSkin(VekBody*, VekZulJournalList*) {}
 };
 

@@ -12,6 +12,7 @@ class VekCaptureViewer {
   VekCaptureViewer(Vek3DViewer* viewer, int mode, void (*progress)(int) = nullptr);
   ~VekCaptureViewer();
   void SetImageFormat(int format) { format_ = format; }
+  // Without effect: the function above tells how far it is.
   void SetProgessIndicator(int) {}
   // 1 draws several tiles at the same time.
   void SetMultiThreadMode(int mode) { tilesAtOnce_ = mode == 1 ? 8 : 1; }

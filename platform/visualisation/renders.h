@@ -201,7 +201,8 @@ class Vek3DViewpoint : public VekViewpoint {
   void SetSightDirection(const VekMathDirection& sight) { sight_ = sight; }
   void SetUpDirection(const VekMathDirection& up) { up_ = up; }
   void SetFocus(float distance) { focus_ = distance; }
-  void SetParallelProjection() {}  // there is no other
+  // Without effect: all projections are parallel, and changes hold from the next picture on.
+  void SetParallelProjection() {}
   void SetProjectionType(int) {}
   void BeginModification() {}
   void EndModification(int) {}
@@ -284,6 +285,7 @@ class Vek3DViewer : public virtual VekBaseUnknown {
   void SetLightSourceReps(const VekListPtr<Vek3DLightSourceRep>& lights);
   void SetLightSourceReps(std::nullptr_t) { SetLightSourceReps(VekListPtr<Vek3DLightSourceRep>()); }
   void SetGlobalAmbientLight(float red, float green, float blue);
+  // Null, and without effect: only materials have textures.
   VekBaseUnknown* GetTexture() const { return nullptr; }
   void ResetTexture() {}
 

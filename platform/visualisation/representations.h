@@ -133,7 +133,6 @@ using VekListPtrVekRepPath = VekListPtr<VekRepPath>;
 // What a pick hands to DecodeGraphic. It stands on one of its nodes, at first on the root.
 class VekPickPath : public VekRepPath {
  public:
-  VekRep* GetCurrentRep() const { return GetRep(position_); }
   VekRep* GoToNextRep() { return GetRep(++position_); }
   VekRep* GoToLeafRep() { return GetRep(position_ = GetSize() - 1); }
   VekRep* GetRepAboveLeaf() const { return GetRep(GetSize() - 2); }
@@ -270,7 +269,7 @@ class Vek2DLineRep : public Vek2DPrimitiveRep {
   static Vek2DLineRep* CreateRep(const float* xy, int count, int = 1, int = 1, int tessellation = 0);
   // Through the arcs of a smooth curve.
   static Vek2DLineRep* CreateRep(Vek2DCurveGP* curve) { return new Vek2DLineRep(curve); }
-  void SetSmooth() {}
+  void SetSmooth() {}  // without effect: the attributes tell how the line looks
 };
 
 class Vek2DPointRep : public Vek2DPrimitiveRep {
@@ -410,7 +409,7 @@ class Vek3DRep : public VekRep {
   // Width of lines in pixels.
   void SetFixedThickness(int thickness) { fixedThickness_ = thickness; }
   int GetFixedThickness() const { return fixedThickness_; }
-  void SetPolyhedralOptions(unsigned, int) {}
+  void SetPolyhedralOptions(unsigned, int) {}  // without effect: there is one way to cut meshes
 
  private:
   int viewMode_ = 1, transparent_ = 0, fixedThickness_ = 0;
