@@ -7,6 +7,8 @@
 
 #include "platform/annotation/texts.h"
 #include "platform/drafting/dressup_services.h"
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/generation_requests.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/view_programming.h"

@@ -369,7 +369,7 @@ TEST(RasterChanges, DimensionsFollowTheModel) {
 
 // Also when a large model is switched over.
 TEST(RasterChanges, DiametersFollowTheModel) {
-  const Bracket bracket;
+  Bracket bracket;
   const PartInProduct product(bracket);
   const DrawingFixture drawing;
   const VekMathPlane fromAbove(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
