@@ -1,258 +1,153 @@
 #include "loading/data_retriever.h"
 
-#include "interfaces/generated_view.h"
-#include "interfaces/mapping.h"
-#include "interfaces/view_feature.h"
-#include "interfaces/view_filters.h"
+#include <set>
+
 #include "links/generation_context.h"
-#include "links/navigation_services.h"
-#include "links/pvs_services.h"
 #include "links/scanned_node.h"
-#include "links/scanned_tree.h"
-#include "links/scene_services.h"
 #include "links/update_buffer.h"
 #include "links/view_links_toolbox.h"
+#include "loading/picture_collector.h"
+#include "loading/representation_list.h"
 #include "loading/retrieval_scopes.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/link_services.h"
-#include "platform/features/fields.h"
 #include "platform/part/requests.h"
 #include "platform/products/occurrences.h"
-#include "startup/alias.h"
-#include "startup/traces.h"
+#include "platform/styles/style_services.h"
+#include "preprocessing/part_instance.h"
 #include "startup/update_monitor.h"
-#include "startup/view_errors.h"
 
 VEK_EXTENSION(VekDrwGenDataRetriever, VekStandalone, VekNull)
 
 // ---- Construction ----
 
-VekDrwGenDataRetriever::VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const VekDftGenContext& context,
-                                               int filterMask)
-    : links_(links), context_(new VekDftGenContext(context)), filterMask_(filterMask) {
-  if (!links_) {
-    VekSysLogAbend("VekDrwGenDataRetriever ERROR : Creation without GenViewLinks");
-    return;
-  }
-  CheckContext();
-  links_->GetPositiveEntryFeatures(linkedObjects_);
-  ReadRootProduct();
-  ReadView();
-  ReadWantedDimensions();
-  VekCreateVekIDftGenRequestFactory(requestFactory_.Receive());
-
-  VekIPLMNavOccurrence_var root = context_->GetRootOccurrence();
-  if (!root && context_->GetPLMReferenceProduct())
-    VekDftGenNavigationServices::GetOccurrenceFromPrdObject(context_->GetPLMReferenceProduct(), root);
-  const VekListValVekIWSPPVSResult_var selected = ListFilterResults();
-  showsSelection_ = selected.Size() != 0;
-  tree_ = new VekDftGenUpdateBufferTreeImpl(rootProduct_, root, feature_, scene_,
-                                            showsSelection_ ? &selected : nullptr);
+static int CountObjects(VekIUnknownList* list) {
+  unsigned count = 0;
+  if (list) list->Count(&count);
+  return static_cast<int>(count);
 }
 
-// It must describe the view that the links belong to.
-void VekDrwGenDataRetriever::CheckContext() const {
+// The context must describe the view that the links belong to.
+static VekIDftGenViewLinks* Checked(VekIDftGenViewLinks* links, const VekDftGenContext& context) {
+  if (!links) {
+    VekSysLogAbend("VekDrwGenDataRetriever ERROR : Creation without GenViewLinks");
+    return nullptr;
+  }
   VekIView_var view;
-  context_->GetView(VekIView::ClassId(), view.ReceiveAny());
-  if (!view || !view->IsEqual(FindView(links_)))
+  context.GetView(VekIView::ClassId(), view.ReceiveAny());
+  if (!view || !view->IsEqual(FindView(links)))
     VekSysLogAbend(
         "VekDrwGenDataRetriever ERROR : Creation with a GenContext with invalid view info with respect to "
         "the GenViewLinks");
   VekIUnknownList_var described, linked;
-  context_->GetLinkList(described.Receive());
-  links_->GetPositiveLinks(VekILinkableObject::ClassId(), linked.Receive());
-  unsigned expected = 0, count = 0;
-  if (described) described->Count(&expected);
-  if (linked) linked->Count(&count);
-  if (expected != count)
+  context.GetLinkList(described.Receive());
+  links->GetPositiveLinks(VekILinkableObject::ClassId(), linked.Receive());
+  if (CountObjects(described) != CountObjects(linked))
     VekSysLogAbend(
         "VekDrwGenDataRetriever ERROR : Creation with a GenContext with invalid linklist info with respect "
         "to the GenViewLinks");
+  return links;
 }
 
-void VekDrwGenDataRetriever::NoteIfElsewhere(VekIDftLinkableObject& link) {
-  const VekIPrdObject_var root = link.GetRootProduct();
-  VekBaseUnknown_var first, other;
-  if (!root || root == rootProduct_ ||
-      FAILED(rootProduct_->GetReference(VekBaseUnknown::ClassId(), first.ReceiveAny())) ||
-      FAILED(root->GetReference(VekBaseUnknown::ClassId(), other.ReceiveAny())) || first == other)
-    return;
-  const VekUnicodeString name = GetAliasOf(root);
-  if (!elsewhere_.Locate(name)) elsewhere_.Append(name);
-}
-
-// That of the first link that has one: a filter's, a scene's or a product's.
-void VekDrwGenDataRetriever::ReadRootProduct() {
-  for (const VekIDftLinkableObject_var& link : linkedObjects_) {
-    VekBaseUnknown_var pointed = link->GetLinkedObject(1);
-    VekIPLMState_var scene = pointed;
-    if (scene) scene_ = scene;
-    if (rootProduct_) {
-      NoteIfElsewhere(*link);
-      continue;
-    }
-    if (VekIWSPPVS_var filter = pointed)
-      VekDftGenPVSServices::GetPVSFilteredRoot(filter, rootProduct_);
-    else if (scene)
-      VekDftGenSceneServices::GetSceneRoot(scene, rootProduct_);
-    else
-      rootProduct_ = link->GetRootProduct();
-  }
-  if (!linkedObjects_.Size() || !rootProduct_)
-    VekSysLogAbend(
-        "VekDrwGenDataRetriever ERROR : Failed to initialize some mandatory data members at creation of the "
-        "data retriever");
-}
-
-// None unless the view shows workspace filters alone: a product beside them shows all that it has.
-VekListValVekIWSPPVSResult_var VekDrwGenDataRetriever::ListFilterResults() {
-  VekListValVekIWSPPVSResult_var results;
-  for (const VekIDftLinkableObject_var& link : linkedObjects_) {
-    VekIWSPPVS_var filter = link->GetLinkedObject(1);
-    VekIWSPPVSResult_var result;
-    if (!filter) {
-      failedFilter_ = nullptr;
-      return {};
-    }
-    if (SUCCEEDED(VekDftGenPVSServices::GetPVSResult(filter, result)) && result)
-      results.Append(result);
-    else
-      failedFilter_ = filter;
-  }
-  return results;
-}
-
-// Without its filter the view would show the whole product.
-void VekDrwGenDataRetriever::RefuseFailedFilter() const {
-  if (!failedFilter_) return;
-  VekError_var reason;
-  VekDftGenPVSServices::GetPVSExecutionError(failedFilter_, reason.Receive());
-  const VekDrwViewError_var error = new VekDrwViewError(VekBaseUnknown_var(view_), "Load3DSpecPVSLinkError");
-  error->SetMoreInfo(GetAliasOf(failedFilter_) + (reason ? " " + reason->GetNLSMessage().ToStdString() : ""));
-  VekThrow(error);
-}
-
-void VekDrwGenDataRetriever::ReadView() {
-  if (FAILED(context_->GetView(VekIView::ClassId(), view_.ReceiveAny())) || !view_) return;
-  feature_ = FindViewFeature(view_);
-  parameters_ = view_->GetGenerSpec();
-  request_ = ReadViewRequest(view_);
-
-  VekIDftInternalGenMultiFilteredView_var filters = feature_;
-  if (filters) filters->HasFilterFeatures(&isMultiFiltered_);
-  VekIOwner_var owner = view_;
-  VekUnicodeString ownerName;
-  isFrom2DLayout_ = owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView";
-  if (const VekIGenItemMappingTable_var changes = VekFields(feature_).GetFeature("GMETable"))
-    for (const auto& [place, body] : changes->ListDiscardedBodies())
-      discarded_.FindOrAdd(place).push_back(body);
-  if (discarded_.Size()) filterMask_ &= ~VekDrwFilter::kOcclusion;  // what they hid is seen now
-  if (feature_)
-    boxHoldsFiltered_ = VekFields(VekISpecObject_var(feature_)).GetBoolean("NewBBoxComputationWhenFiltering");
-}
-
-void VekDrwGenDataRetriever::ReadWantedDimensions() {
-  int smallest = 2, largest = 3, points = 0;
-  context_->GetRepresentationMode(representationMode_);
-  acceptsWires_ = SUCCEEDED(context_->GetMinMaxDim(smallest, largest)) && smallest == 1;
-  acceptsPoints_ = SUCCEEDED(context_->Get3DPointGeneration(points)) && points == 1;
-}
-
-VekDrwGenDataRetriever::~VekDrwGenDataRetriever() {
-  instances_.clear();
-  for (const VekIDftPublicGenRequest_var& request : publicRequests_) {
-    if (request_.mixesMeshes)
-      VekDftGenRequestServices::ReleasePublicHybridTemporaryGeometry(request);
-    else
-      VekDftGenRequestServices::ReleasePublicTemporaryGeometry(request);
-  }
-}
+VekDrwGenDataRetriever::VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const VekDftGenContext& context,
+                                               int filterMask)
+    : entries_(Checked(links, context)),
+      view_(context),
+      requests_(entries_, view_),
+      box_(view_),
+      loading_(entries_, view_, requests_, box_, filterMask),
+      results_(view_, requests_.GetFactory(), box_) {}
 
 // ---- The retrieval ----
 
-namespace {
-
-bool KeepsOwnColors(int version) {
+static bool KeepsOwnColors(int version) {
   return version >= 6209000 && version <= 6212999;
 }
 
-bool InheritsVisualProperties(VekIHlrView* feature, VekIGenerSpec* parameters, int version,
-                              int representationMode) {
-  int inherited = 0;
+static bool InheritsVisualProperties(const RetrievedView& view) {
+  const int version = view.request.version;
   if (version == ViewRequest::kUnknownVersion || KeepsOwnColors(version)) return false;
-  if (representationMode == VekDftVisualisation) return false;
-  bool usesStyle = false;
-  if (SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(feature, usesStyle)) && usesStyle) return true;
-  return parameters && SUCCEEDED(parameters->Get3DColorInheritance(&inherited)) && inherited;
+  if (view.representationMode == VekDftVisualisation) return false;
+  int inherited = 0;
+  return view.usesStyle ||
+         (view.parameters && SUCCEEDED(view.parameters->Get3DColorInheritance(&inherited)) && inherited);
 }
 
-}  // namespace
-
 HRESULT VekDrwGenDataRetriever::RetrieveData() {
-  if (!links_ || !linkedObjects_.Size()) return E_FAIL;
-  if (failedFilter_ && !view_) return E_FAIL;
-  RefuseFailedFilter();
-  VekIDftLinkableObject_var reference;
-  if (FAILED(links_->GetReferenceFeature(VekIDftLinkableObject::ClassId(), reference.ReceiveAny())))
-    return E_UNEXPECTED;
+  if (!entries_.links.Size() || (entries_.failedFilter && !view_.view)) return E_FAIL;
+  entries_.RefuseFailedFilter(view_.view);
+  const VekIDftLinkableObject_var reference = entries_.FindReference();
+  if (!reference) return E_UNEXPECTED;
 
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
   monitor->FolderGeneration();
   UpdateProbe probe("Scan");
   TracedPass pass("GenDataRetriever");
-  AnalyzerUse analyzer(links_, context_);
-  LineicMode lineic(representationMode_ != VekDftExact, acceptsWires_ || acceptsPoints_);
-  boxIsIncomplete_ = false;
-  visualPropertiesFrom3D_ =
-      InheritsVisualProperties(feature_, parameters_, request_.version, representationMode_);
+  AnalyzerUse analyzer(entries_.viewLinks, view_.context);
+  const int mode = view_.representationMode;
+  LineicMode lineic(mode != VekDftExact, view_.acceptsWires || view_.acceptsPoints);
   // Shaded parts show their colours also where lines don't.
-  const bool isShaded = request_.hasShadedBackground || representationMode_ == VekDftVisualisationOnly;
-  if (visualPropertiesFrom3D_ || isShaded) tree_->InitGraphicalPropertiesServices();
-  if (reference) context_->SetMonoRepContext(VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(reference));
+  const bool isShaded = view_.request.hasShadedBackground || mode == VekDftVisualisationOnly;
+  VekIDftGenUpdateBufferTree& places = requests_.GetPlaces();
+  if (isShaded || InheritsVisualProperties(view_)) places.InitGraphicalPropertiesServices();
+  view_.context->SetMonoRepContext(VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(reference));
 
-  LoadNodes(ChooseNeed(), view_ && !isMultiFiltered_);
+  loading_.Run(FindLoadingNeed(view_), view_.view && !view_.isMultiFiltered);
   GenerateItems();
-  if (representationMode_ != VekDftExact && representationMode_ != VekDftNoResultRead) PreparePictures();
+  if (mode != VekDftExact && mode != VekDftNoResultRead) PreparePictures();
   AskClientApplications();
-
-  VekBaseUnknown_var root;
-  tree_->GetRootNode(root);
-  if (VekIDftGenUpdateBufferNode_var node = root) {
-    VekDftGenContext_var context = new VekDftGenContext(*context_);
-    RetrieveResults(context, node);
-  }
-  AddTurnedBodies();
+  RecordResults();
+  box_.AddTurnedBodies();
   monitor->FinalizePublicResDump();
 
   VekListValVekIDftGenRequestWithMatrix all;
-  tree_->GetAllUnprocessedGenRequests(all);
+  places.GetAllUnprocessedGenRequests(all);
   requestsWithMatrix_.Append(all);
-  tree_->ReleaseVisuReps();
-  monitor->ProcessScanDump(tree_);
+  places.ReleaseVisuReps();
+  monitor->ProcessScanDump(&places);
   return S_OK;
 }
 
 DocumentInstances VekDrwGenDataRetriever::RetrieveExactBodies() {
-  AnalyzerUse analyzer(links_, context_);
+  AnalyzerUse analyzer(entries_.viewLinks, view_.context);
   LineicMode lineic(true, false);
-  representationMode_ = VekDftExact;
-  context_->SetRepresentationMode(VekDftExact);
-  LoadData(ChooseNeed());
+  view_.representationMode = VekDftExact;
+  view_.context->SetRepresentationMode(VekDftExact);
+  loading_.Load(FindLoadingNeed(view_));
   ExcludeItems();
-  tree_->ReleaseVisuReps();
-  VekBaseUnknown_var root;
-  tree_->GetRootNode(root);
-  if (VekIDftGenUpdateBufferNode_var node = root) {
-    VekDftGenContext_var context = new VekDftGenContext(*context_);
-    RetrieveResults(context, node);
-  }
+  requests_.GetPlaces().ReleaseVisuReps();
+  RecordResults();
   return TakePartInstances();
+}
+
+// A request whose representations all lie outside the view is left out.
+void VekDrwGenDataRetriever::GenerateItems() {
+  for (VekDrwSelectiveLoadingItem& item : loading_.GetItems()) {
+    VekIDftGenRequestWithMatrixInternal_var request = item.request;
+    VekBaseUnknown_var object;
+    if (!request || FAILED(request->GetGenRequest(object)) || !object) continue;
+    if (item.status == VekDrwFilterStatus::kOut) {
+      request->SetExcluded();
+      box_.NoteFiltered();
+      continue;
+    }
+    std::unique_ptr<VekMathTransformation> placement(item.context->GetTransformation());
+    request->SetTransfo(placement.get());
+    NoteIfMissing(object);
+    VekDftGenContext_var context = new VekDftGenContext(*item.context);
+    requests_.AddAllBelow(request, context, item.node, item.below);
+  }
+}
+
+void VekDrwGenDataRetriever::NoteIfMissing(VekBaseUnknown* object) {
+  VekIPLMNavRepOccurrence_var representation = object;
+  if (representation && !VekDftRepManagementToolbox::GetDocument(representation)) AddNameOf(object, missing_);
 }
 
 // Those that turned out to lie outside only after their requests were made.
 void VekDrwGenDataRetriever::ExcludeItems() {
-  for (const VekDrwSelectiveLoadingItem& item : items_) {
+  for (const VekDrwSelectiveLoadingItem& item : loading_.GetItems()) {
     if (item.status != VekDrwFilterStatus::kOut) continue;
     if (VekIDftGenRequestWithMatrixInternal_var request = item.request) request->SetExcluded();
     for (const VekIDftGenRequestWithMatrixInternal_var& request : item.below) request->SetExcluded();
@@ -260,10 +155,10 @@ void VekDrwGenDataRetriever::ExcludeItems() {
 }
 
 // Of the representations that are asked for theirs next, one after another.
-void VekDrwGenDataRetriever::PreparePictures() const {
+void VekDrwGenDataRetriever::PreparePictures() {
   std::vector<VekBaseUnknown_var> shown;
   std::set<const void*> known;
-  for (const VekDrwSelectiveLoadingItem& item : items_) {
+  for (const VekDrwSelectiveLoadingItem& item : loading_.GetItems()) {
     VekBaseUnknown_var object;
     const VekIDftGenRequestWithMatrixInternal_var request = item.request;
     if (item.status == VekDrwFilterStatus::kOut || FAILED(request->GetGenRequest(object))) continue;
@@ -276,50 +171,107 @@ void VekDrwGenDataRetriever::PreparePictures() const {
   VekPreparePictures(shown);
 }
 
-void VekDrwGenDataRetriever::NoteIfMissing(VekBaseUnknown* object) {
-  VekIPLMNavRepOccurrence_var representation = object;
-  if (representation && !VekDftRepManagementToolbox::GetDocument(representation)) NoteName(object, missing_);
-}
-void VekDrwGenDataRetriever::NoteName(VekBaseUnknown* object, VekListValVekUnicodeString& names) {
-  VekIPLMNavRepOccurrence_var representation = object;
-  VekIAlias_var named;
-  if (representation) representation->GetRepReference(VekIAlias::ClassId(), named.ReceiveAny());
-  if (named && !names.Locate(named->GetAlias())) names.Append(named->GetAlias());
-}
-
-// A request whose representations all lie outside the view is left out.
-void VekDrwGenDataRetriever::GenerateItems() {
-  for (VekDrwSelectiveLoadingItem& item : items_) {
-    VekIDftGenRequestWithMatrixInternal_var request = item.request;
-    VekBaseUnknown_var object;
-    if (!request || FAILED(request->GetGenRequest(object)) || !object) continue;
-    if (item.status == VekDrwFilterStatus::kOut) {
-      request->SetExcluded();
-      if (!boxHoldsFiltered_) boxIsIncomplete_ = true;
-      continue;
-    }
-    std::unique_ptr<VekMathTransformation> placement(item.context->GetTransformation());
-    request->SetTransfo(placement.get());
-    NoteIfMissing(object);
-    VekDftGenContext_var context = new VekDftGenContext(*item.context);
-    RecurseRequests(request, context, item.node, item);
-  }
-}
-
 void VekDrwGenDataRetriever::AskClientApplications() {
   VekDftGenUpdateBuffer* buffer = VekDftGenUpdateBuffer::GetBuffer();
   if (!buffer) return;
+  VekIDftGenUpdateBufferTree& places = requests_.GetPlaces();
   Requests requests, added, removed;
-  tree_->GetAllUnprocessedGenRequests(requests);
-  buffer->CallClientApplicationsOnAfterObjectsRetrieval(context_, requestFactory_, requests, added, removed);
-  for (const VekIDftGenRequestWithMatrix_var& request : added) {
-    if (VekIDftGenRequestWithMatrixInternal_var details = request)
-      details->ComputeGVSSpecValues(nullptr, feature_);
-    GetNodeOfRequest(request, nullptr);
-  }
+  places.GetAllUnprocessedGenRequests(requests);
+  buffer->CallClientApplicationsOnAfterObjectsRetrieval(view_.context, requests_.GetFactory(), requests,
+                                                        added, removed);
+  for (const VekIDftGenRequestWithMatrix_var& request : added) requests_.Add(request, nullptr, nullptr);
   for (const VekIDftGenRequestWithMatrix_var& request : removed)
     if (VekIDftGenRequestWithMatrixInternal_var details = request) details->SetExcluded();
   requests.RemoveAll();
-  tree_->GetAllGenRequests(requests);
+  places.GetAllGenRequests(requests);
   buffer->SetGenRequestFeaturesToRegister(requests);
+}
+
+void VekDrwGenDataRetriever::RecordResults() {
+  const VekIDftGenUpdateBufferNode_var root = requests_.GetRoot();
+  if (root) RecordResults(*root, VekDftGenContext_var(new VekDftGenContext(*view_.context)));
+}
+
+void VekDrwGenDataRetriever::RecordResults(VekIDftGenUpdateBufferNode& place, VekDftGenContext* context) {
+  if (place.HasGenRequests() && !loading_.IsTooSmall(place)) {
+    VekListValVekIDftGenRequestWithMatrix requests;
+    place.GetUnprocessedGenRequests(requests);
+    for (const VekIDftGenRequestWithMatrix_var& request : requests) results_.Record(request, place, context);
+  }
+  VekListValVekBaseUnknown* received = nullptr;
+  if (FAILED(place.GetChildren(&received)) || !received) return;
+  std::unique_ptr<VekListValVekBaseUnknown> children(received);
+  for (const VekBaseUnknown_var& child : *children)
+    if (VekIDftGenUpdateBufferNode_var below = child) RecordResults(*below, context);
+}
+
+// ---- What was found ----
+
+void VekDrwGenDataRetriever::PrepareModelsForBoolean(const std::vector<VekDocumentInstance*>& instances) {
+  for (VekDocumentInstance* instance : instances)
+    if (auto* model = dynamic_cast<VekModelInstance*>(instance)) model->PrepareForBoolean();
+}
+
+const VekMathBox& VekDrwGenDataRetriever::GetBoundingBox(bool* incomplete) const {
+  if (incomplete) *incomplete = box_.IsIncomplete();
+  return box_.Get();
+}
+
+std::vector<VekDftGenResult> VekDrwGenDataRetriever::GetBodyResults() const {
+  std::vector<VekDftGenResult> results;
+  for (const auto& instance : results_.GetInstances())
+    for (const auto& solid : instance->GetSolids()) {
+      const VekMathTransformation placement = instance->GetPlacementOf(*solid);
+      VekDftGenResult& result = results.emplace_back();
+      result.SetBody(solid->Body);
+      result.SetGeoFactory(instance->GetGeoFactory());
+      result.SetTransfo(&placement);
+    }
+  return results;
+}
+
+HRESULT VekDrwGenDataRetriever::GetBodyGenerationOptions(VekBaseUnknown* object, Path path,
+                                                         VekIDftLinkableObject* link, BodyOptions& options) {
+  if (!object) return E_INVALIDARG;
+  if (!view_.view || !view_.parameters || !view_.feature) return S_FALSE;
+  VekIDftLinkableObject_var place = link;
+  if (!place) place = entries_.FindPlace(std::move(path));
+  ReadBodyOptions(view_, object, place, options);
+  return S_OK;
+}
+
+// ---- Instead of a retrieval ----
+
+HRESULT VekDrwGenDataRetriever::RetrieveVisuAndBbox(Vek3DBagRep** rep, VekMathBox& box) {
+  if (!rep || *rep) return E_INVALIDARG;
+  if (!entries_.links.Size() || !entries_.root || !entries_.FindReference()) return E_FAIL;
+  AnalyzerUse analyzer(entries_.viewLinks, view_.context);
+  const bool wiresAreShown = view_.acceptsWires || view_.acceptsPoints;
+  LineicMode lineic(wiresAreShown, true);
+  const std::vector<ScannedRequest> scanned = loading_.Run({VekIPrdWorkMode::VisualisationMode}, true);
+
+  Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
+  PictureCollector pictures(entries_, view_, requests_, *bag);
+  bool isAnyFound = false;
+  for (const ScannedRequest& request : scanned) isAnyFound |= pictures.Add(request);
+  box = pictures.GetBox();
+  if (!isAnyFound) {
+    bag->Destroy();
+    return E_FAIL;
+  }
+  *rep = bag;
+  return box.IsEmpty() ? S_FALSE : S_OK;
+}
+
+HRESULT VekDrwGenDataRetriever::ComputeListOfResultRepresentations(const Requests& requests,
+                                                                   VekListValVekIDftLinkableObject_var& out) {
+  out.RemoveAll();
+  if (!entries_.root) {
+    VekSysLogAbend(
+        "VekDrwGenDataRetriever::ComputeListOfResultRepresentations ERROR : The data retriever is not "
+        "correctly initialized");
+    return E_FAIL;
+  }
+  out = ListRepresentations(entries_, view_, requests_, requests);
+  return out.Size() ? S_OK : E_FAIL;
 }

@@ -5,6 +5,7 @@
 #include "interfaces/view_feature.h"
 #include "links/navigation_services.h"
 #include "loading/box_renders.h"
+#include "loading/data_retriever.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/link_services.h"
@@ -38,11 +39,9 @@ HRESULT Toolbox::GetTransfoFromElemAccordingToView(VekIView* view, VekBaseUnknow
   VekIPrdObject_var product = element;
   VekIDftView_var drawn = view;
   if (!drawn || (!link && !product)) return E_INVALIDARG;
-  VekIDftGenView_var generative;
+  const auto generated = VekGetGenerated<VekIDftGenView>(drawn);
   VekIDftGenViewLinks_var links;
-  if (FAILED(drawn->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) ||
-      FAILED(generative->GetViewLinks(links.Receive())) || !links)
-    return E_FAIL;
+  if (!generated || FAILED(generated->GetViewLinks(links.Receive())) || !links) return E_FAIL;
   if (VekIPLMState_var scene = FindScene(*links)) {
     if (!product) product = link->GetProduct(0);
     return product ? scene->GetTransformation(product, transformation) : E_FAIL;
@@ -144,4 +143,36 @@ HRESULT Toolbox::GetGenVersionDebug(VekISpecObject* feature, int& version) {
   version = 0;
   VekIDftGenVersionDebug_var versioned = feature;
   return versioned && SUCCEEDED(versioned->GetVersion(&version)) ? S_OK : E_FAIL;
+}
+
+// ---- What a link shows ----
+
+static VekIDftGenRequestWithMatrix_var RequestFor(VekIDftLinkableObject& link) {
+  VekIDftPublicGenRequest_var source = link.GetLinkedObject(1);
+  VekIDftGenRequestFactory_var factory;
+  VekIDftGenRequestWithMatrix_var request;
+  VekInstantiateComponent("VekDftGenRequestFactoryImpl", VekIDftGenRequestFactory::ClassId(),
+                          factory.ReceiveAny());
+  if (!source || !factory || FAILED(factory->CreateGenRequestWithMatrix(request))) return nullptr;
+  VekListValVekIPrdObject_var path;
+  link.GetPathOfInstances(path);
+  if (VekIPrdObject_var representation = link.GetRepInstance(0)) path.Append(representation);
+  request->SetGenRequest(source);
+  request->SetAbsolutePathOfInstances(&path);
+  return request;
+}
+
+HRESULT Toolbox::ComputeListOfResultRepresentations(VekIDftGenViewLinks* links, VekDftGenContext* context,
+                                                    VekIDftLinkableObject* link,
+                                                    VekListValVekIDftLinkableObject_var& representations) {
+  if (!links || !context) return E_INVALIDARG;
+  VekIDftGenRequestWithMatrix_var request = link ? RequestFor(*link) : VekIDftGenRequestWithMatrix_var();
+  if (!request) {
+    VekSysLogAbend(
+        "VekDrwGenerativeToolBoxImpl::ComputeListOfResultRepresentations ERROR : Failed to construct a list "
+        "of GenRequestWithMatrix for the recursion.");
+    return E_FAIL;
+  }
+  VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *context);
+  return retriever->ComputeListOfResultRepresentations({request}, representations);
 }

@@ -116,9 +116,9 @@ void ForgetStatus(const VekIDrawing_var& drawing) {
   VekListValVekISpecObject_var views;
   if (VekIDftDrawing_var all = drawing) all->ListViews(views);
   for (const VekIDftView_var view : views) {
-    VekIHlrView_var feature;
+    const VekIHlrView_var feature = VekGetGenerated<VekIHlrView>(view);
     VekIDftGenViewLinks_var links;
-    if (!view || FAILED(view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny())) || !feature) continue;
+    if (!feature) continue;
     feature->ForceUTDSt(kNotComputed);
     if (SUCCEEDED(feature->GetViewLinks(links.Receive())) && links) links->ResetCache();
   }

@@ -40,11 +40,9 @@ ViewFacts::Mode FindMode(VekIGenerSpec& parameters) {
 }
 
 bool HasBox(const VekIDftView_var& view, VekIGenerSpec& parameters) {
-  VekIDftGenView_var generative;
   VekIDftGen3DClipping_var clipping;
   bool hasBox = false;
-  if (SUCCEEDED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())))
-    generative->HasBox3D(&hasBox);
+  if (const auto generated = VekGetGenerated<VekIDftGenView>(view)) generated->HasBox3D(&hasBox);
   return hasBox || (SUCCEEDED(parameters.Get3DClipping(clipping.Receive())) && clipping);
 }
 

@@ -23,6 +23,12 @@ static VekBaseUnknown_var FindLoadedObject(const VekIPLMNavRepOccurrence_var& oc
   return reference;
 }
 
+// Load dependencies count the modes one higher: 4 is everything. All else asks for nothing.
+static RepLoadingModes::Mode ModeOfDependency(int counted) {
+  if (counted < 2 || counted > 4) return VekIPrdWorkMode::NotLoaded;
+  return static_cast<RepLoadingModes::Mode>(counted - 1);
+}
+
 std::unique_ptr<VekDrwSelectiveLoadingCondition> VekDrwSelectiveLoadingCondition::CreateCondition(
     VekIDftGenUpdateBufferNode* node, VekIDftGenLoadDependency* dependency) {
   if (!node || !dependency) return nullptr;
@@ -41,12 +47,13 @@ std::unique_ptr<VekDrwSelectiveLoadingCondition> VekDrwSelectiveLoadingCondition
   condition->dependency_ = dependency;
   condition->node_ = node;
 
-  int evaluationMode = 0;
+  int evaluationMode = 0, mode = 0;
   VekDftGenLoadCondition function = nullptr;
   if (VekIDftGenLoadDependencyInternal_var details = dependency)
-    details->GetConditionalLoadingMode(evaluationMode, function, condition->requiredMode_);
+    details->GetConditionalLoadingMode(evaluationMode, function, mode);
+  condition->requiredMode_ = ModeOfDependency(mode);
   if (function && (evaluationMode == 2 || evaluationMode == 3))
-    condition->pendingMode_ = evaluationMode - 1;
+    condition->pendingMode_ = ModeOfDependency(evaluationMode);
   else if (function)
     VekSysLogAbend(
         "VekDrwSelectiveLoadingItem : Unexpected loading mode required to evaluate the condition of a load "
@@ -62,8 +69,8 @@ HRESULT VekDrwSelectiveLoadingCondition::Evaluate(VekDftGenContext* context) {
   VekDftGenLoadCondition function = nullptr;
   if (!details || FAILED(details->GetConditionalLoadingMode(evaluationMode, function, mode)) || !function)
     return E_FAIL;
-  if (!function(context, context, details)) requiredMode_ = evaluationMode;
-  pendingMode_ = 0;
+  if (!function(context, context, details)) requiredMode_ = ModeOfDependency(evaluationMode);
+  pendingMode_ = VekIPrdWorkMode::NotLoaded;
   return S_OK;
 }
 

@@ -36,11 +36,11 @@ class VekDrwSelectiveLoadingCondition {
   VekIDftGenUpdateBufferNode* GetBufferNode() const { return node_; }
   VekIDftGenLoadDependency* GetLoadDependency() const { return dependency_; }
   VekIPLMNavRepOccurrence* GetObject() const { return occurrence_; }
-  // As dependencies count them: 3 everything, 4 whatever the view needs.
-  int GetRequiredLoadingMode() const { return requiredMode_; }
-  // In which mode the representation must be loaded before the condition can be evaluated; 0 when it was, or
-  // when there is none.
-  int GetPendingStatus() const { return pendingMode_; }
+  // How far the dependency wants it loaded, whatever the view needs; NotLoaded when it asks for nothing.
+  RepLoadingModes::Mode GetRequiredMode() const { return requiredMode_; }
+  // How far the representation must be loaded before the condition can be evaluated; NotLoaded when it was,
+  // or when there is none.
+  RepLoadingModes::Mode GetPendingMode() const { return pendingMode_; }
   // S_FALSE when there is nothing to evaluate.
   HRESULT Evaluate(VekDftGenContext* context);
   RepLoadingModes::Mode GetRepLoadingMode(RepLoadingModes& modes) const;
@@ -59,7 +59,8 @@ class VekDrwSelectiveLoadingCondition {
   VekBaseUnknown_var loaded_;  // what is switched: the occurrence, or its reference
   VekIDftGenLoadDependency_var dependency_;
   VekIDftGenUpdateBufferNode_var node_;
-  int requiredMode_ = 0, pendingMode_ = 0;
+  RepLoadingModes::Mode requiredMode_ = VekIPrdWorkMode::NotLoaded;
+  RepLoadingModes::Mode pendingMode_ = VekIPrdWorkMode::NotLoaded;
 };
 
 // A request that depends on representations.
