@@ -39,8 +39,8 @@ static std::string ListNames(const std::vector<VekUnicodeString>& files) {
 }
 
 static std::string NameMissingFiles(const VekIDftView_var& view, const std::string& product) {
-  VekIInstance_var shown;
-  if (!view || FAILED(view->GetGenView(VekIInstance::ClassId(), shown.ReceiveAny()))) return "";
+  const auto shown = VekGetGenerated<VekIInstance>(view);
+  if (!shown) return "";
   if (const VekIValue_var isBroken = Ask(shown, "IsLinkBroken"); isBroken && isBroken->AsBoolean())
     return CanBeOpened(product.c_str()) ? "" : kKeptProduct;
   const VekIValue_var root = Ask(shown, "PrdLink");

@@ -42,7 +42,7 @@ void AddDetail(Drawing& drawing, const Spot& spot) {
                                                    "", 0, nullptr, 0);
   // What is computed from the model is opened anew.
   if (VekIGenerSpec_var(front.view)->GetBreakout())
-    front.Get<VekIDftGenViewModification>()->CopyBreakoutsTo(VekIView_var(view), false);
+    VekGetGenerated<VekIDftGenViewModification>(front.view)->CopyBreakoutsTo(VekIView_var(view), false);
   DrawnView& detail = drawing.AddView(view, "Detail view");
   detail.enlargement = kEnlargement;
   detail.shown = shown;

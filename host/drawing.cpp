@@ -33,9 +33,9 @@ Drawing::Drawing(const VekIPrdObject_var& model)
 
 static bool Update(DrawnView& view) {
   view.isComputed = true;
-  const bool isComplete = view.Get<VekIDftGenViewUpdate>()->UpdateView(1) == S_OK;
+  const bool isComplete = VekGetGenerated<VekIDftGenViewUpdate>(view.view)->UpdateView(1) == S_OK;
   VekMathBox2D shown;
-  view.Get<VekIHlrView>()->GetBox2D(&shown);
+  VekGetGenerated<VekIHlrView>(view.view)->GetBox2D(&shown);
   view.hasFailed = shown.IsEmpty();
   return isComplete;
 }
@@ -43,7 +43,7 @@ static bool Update(DrawnView& view) {
 // Breaks and raster views are drawn for one scale: that of the sheet is known late.
 static bool IsToBeComputed(const DrawnView& view) {
   bool isUpToDate = false;
-  if (view.isComputed) view.Get<VekIDftGenViewUpdate>()->IsViewUpToDate(&isUpToDate);
+  if (view.isComputed) VekGetGenerated<VekIDftGenViewUpdate>(view.view)->IsViewUpToDate(&isUpToDate);
   return !isUpToDate;
 }
 
@@ -83,7 +83,7 @@ bool Drawing::Make(const DrawingWork& work) {
 bool Drawing::MeasureModel(double firstBreak) {
   DrawnView& view = GetMainView(kIsometricPlace);
   const bool isComplete = Update(view);
-  view.Get<VekIHlrView>()->GetBox3DResult(&model_);
+  VekGetGenerated<VekIHlrView>(view.view)->GetBox3DResult(&model_);
   if (model_.IsEmpty()) {
     ListErrors(sheet_);
     throw Refusal("The model has no shape that can be drawn. Add a body to it, then save it again.");
@@ -100,7 +100,8 @@ bool Drawing::PlaceOrigin(const DrawnView& view, double firstBreak) {
   if (origin_ == VekMathPoint()) return true;
   VekMathPlane plane = VekIGenerSpec_var(view.view)->GetProjectionPlane();
   plane.SetOrigin(origin_);
-  return view.Get<VekIDftGenViewModification>()->ChangeProjectionPlane(plane, true, true) == S_OK;
+  const auto modification = VekGetGenerated<VekIDftGenViewModification>(view.view);
+  return modification->ChangeProjectionPlane(plane, true, true) == S_OK;
 }
 
 DrawnView& Drawing::GetMainView(SheetPlace place) {
@@ -126,7 +127,7 @@ DrawnView& Drawing::GetMainView(SheetPlace place) {
 
 static void GiveUsualLook(const DrawnView& view) {
   const bool isIsometric = view.place == kIsometricPlace;
-  VekIDftGenView_var parameters = view.Get<VekIDftGenView>();
+  const auto parameters = VekGetGenerated<VekIDftGenView>(view.view);
   parameters->SetHiddenLinesMode(false);
   if (!isIsometric) parameters->SetFilletRep(VekFilletNone);
   for (const char* dressUp :
@@ -470,7 +471,7 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
                      std::min(outline.GetYMax(), model.GetYMax()));
   if (VekIGenerSpec_var(view.view)->GetDetail()) {  // much of its circle may be empty
     VekMathBox2D shown;
-    view.Get<VekIHlrView>()->GetBox2D(&shown);
+    VekGetGenerated<VekIHlrView>(view.view)->GetBox2D(&shown);
     shown = PutOnSheet(view.view, ListCorners(shown));
     top = {(shown.GetXMin() + shown.GetXMax()) / 2, shown.GetYMax()};
   }
@@ -490,10 +491,9 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
 bool ListErrors(const VekISheet_var& sheet) {
   std::vector<VekDrwViewError_var> errors;
   for (const VekIDftView_var view : sheet->GetViews()) {
-    VekIHlrView_var generated;
+    const auto generated = VekGetGenerated<VekIHlrView>(view);
     VekListPtr<VekDrwViewError> found;
     int lost = 0;
-    view->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
     if (generated) generated->GetPossibleGenerationErrors(found, lost);
     for (VekDrwViewError* error : found) *errors.emplace_back().Receive() = error;
   }

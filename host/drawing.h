@@ -16,14 +16,6 @@
 VEK_HANDLES(VekIPrdObject);
 
 struct DrawnView : SheetView {
-  // What the library generates for the view, by one of its interfaces.
-  template <class Interface>
-  VekHandle<Interface> Get() const {
-    VekHandle<Interface> found;
-    view->GetGenView(Interface::ClassId(), found.ReceiveAny());
-    return found;
-  }
-
   VekIDftView_var view;
   // What it shows, in its own coordinates; empty for the whole model.
   VekMathBox2D shown;

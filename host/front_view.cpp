@@ -21,7 +21,8 @@ void AddBreakout(Drawing& drawing, const VekMathBox2D& corners) {
   drawing.CheckIsWithin(view, opened, "The breakout");
   VekMathPlane middle = VekIGenerSpec_var(view.view)->GetProjectionPlane();
   middle.SetOrigin(drawing.GetExtent().GetCenter());
-  if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreakoutFromPolygon(outline, middle, false)))
+  const auto modification = VekGetGenerated<VekIDftGenViewModification>(view.view);
+  if (FAILED(modification->AddBreakoutFromPolygon(outline, middle, false)))
     throw Refusal("The front view can't be opened there.");
   view.opened.push_back(opened);
 }
@@ -51,7 +52,8 @@ void AddBreak(Drawing& drawing, const Range& range) {
   for (const VekMathBox2D& opened : view.opened)
     if (from <= opened.GetXMin() && opened.GetXMax() <= to)
       throw Refusal("The break leaves out all of the breakout. Move one of them, or leave the breakout out.");
-  if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreak({from, 0}, {to, 0}, 0, false, true)))
+  const auto modification = VekGetGenerated<VekIDftGenViewModification>(view.view);
+  if (FAILED(modification->AddBreak({from, 0}, {to, 0}, 0, false, true)))
     throw Refusal("The break has to lie within the " + VekIAlias_var(view.view)->GetAlias().ToStdString() +
                   ", and to leave some of it.");
   view.leftOut.push_back(band);

@@ -33,9 +33,9 @@ static VekBaseUnknown_var FindOrMakeFilter(const VekIPrdObject_var& model, const
 void ShowOnly(DrawnView& view, const std::string& name) {
   VekIDftGenViewLinks_var links;
   VekIPrdObject_var model;
-  view.Get<VekIDftGenView>()->GetViewLinks(links.Receive());
+  VekGetGenerated<VekIDftGenView>(view.view)->GetViewLinks(links.Receive());
   if (links) links->GetRootContext(model.Receive());
-  const VekIDftGenMultiFilteredView_var filtered = view.Get<VekIDftGenMultiFilteredView>();
+  const auto filtered = VekGetGenerated<VekIDftGenMultiFilteredView>(view.view);
   if (!filtered || FAILED(filtered->ApplyComponentFilters(FindOrMakeFilter(model, name), false)))
     throw Refusal("The views can't be limited to the part \"" + name + "\".");
 }

@@ -14,11 +14,11 @@
 
 // In the isometric view they would only confuse.
 static void ShowHiddenLines(DrawnView& view) {
-  if (view.place != kIsometricPlace) view.Get<VekIDftGenView>()->SetHiddenLinesMode(true);
+  if (view.place != kIsometricPlace) VekGetGenerated<VekIDftGenView>(view.view)->SetHiddenLinesMode(true);
 }
 
 static void DrawWithRasterEngine(DrawnView& view) {
-  view.Get<VekIDftGenView>()->SetGenerativeParametersMode(VekDrwApproximateMode);
+  VekGetGenerated<VekIDftGenView>(view.view)->SetGenerativeParametersMode(VekDrwApproximateMode);
 }
 
 // How many pixels the picture has depends on the scale, so that the view is computed once more.
@@ -30,7 +30,7 @@ static void ShadeIsometricView(Drawing& drawing) {
   int mode = VekDrwExactMode;
   parameters->GetGenerationMode(&mode);
   if (mode == VekDrwExactMode) {
-    view.Get<VekIDftGenView>()->SetShadedBackgroundMode(true);
+    VekGetGenerated<VekIDftGenView>(view.view)->SetShadedBackgroundMode(true);
   } else {  // nothing can stand behind lines from a grid: all of it becomes a picture
     parameters->SetRasterMode(kShadedWithEdges, true);
     parameters->Set3DColorInheritance(1);

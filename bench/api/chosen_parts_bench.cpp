@@ -29,10 +29,9 @@ struct Plant {
   }
   VekIHlrView_var AddView(VekBaseUnknown* shown) const {
     VekIDftView_var view;
-    VekIHlrView_var feature;
     VekIDftGenViewLinks_var links;
     VekIDftSheet_var(VekGetDrawing(drawing)->GetSheets()[1])->CreateView(0, 0, {}, 1, "View", view.Receive());
-    view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
+    const auto feature = VekGetGenerated<VekIHlrView>(view);
     feature->GetViewLinks(links.Receive());
     links->AddPositiveLink(shown);
     return feature;

@@ -110,8 +110,7 @@ BENCHMARK(FirstDetail)->Unit(benchmark::kMillisecond);
 void UpdateOrWait(benchmark::State& state) {
   const Field field(4000);
   const VekIDftView_var view = field.NewView({}, false);
-  VekHandle<VekIDftGenViewUpdate> update;
-  view->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
+  const auto update = VekGetGenerated<VekIDftGenViewUpdate>(view);
   for (auto _ : state) {
     state.PauseTiming();
     VekIHlrView_var(update)->ClearResult(1);
@@ -131,8 +130,7 @@ void TurnWithDependentViews(benchmark::State& state) {
     field.views->CreateProjectionView(i, 0, {1, 0, 0}, field.parent, view.Receive(), "", 0, nullptr, nullptr,
                                       4);
   }
-  VekHandle<Modification> modification;
-  field.parent->GetGenView(Modification::ClassId(), modification.ReceiveAny());
+  const auto modification = VekGetGenerated<Modification>(field.parent);
   bool isTurned = false;
   for (auto _ : state) {
     isTurned = !isTurned;

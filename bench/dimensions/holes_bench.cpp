@@ -79,9 +79,9 @@ BENCHMARK(GenerateAgain)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 static void UpdateWithDimensions(benchmark::State& state) {
   const DimensionedSheet sheet(static_cast<int>(state.range(0)));
   sheet.Generate();
-  const auto update = FrontViewFixture::Get<VekIDftGenViewUpdate>(sheet.view);
+  const auto update = VekGetGenerated<VekIDftGenViewUpdate>(sheet.view);
   for (auto _ : state) {
-    FrontViewFixture::Get<VekISpecObject>(sheet.view)->SetUpToDate(false);
+    VekGetGenerated<VekISpecObject>(sheet.view)->SetUpToDate(false);
     update->UpdateView(1);
   }
 }

@@ -40,7 +40,7 @@ struct Machine {
     VekIDftView_var drawn;
     VekIDftSheet_var(VekGetDrawing(drawing)->GetSheets()[1])
         ->CreateView(0, 0, {}, 1, "View", drawn.Receive());
-    drawn->GetGenView(VekIHlrView::ClassId(), view.ReceiveAny());
+    view = VekGetGenerated<VekIHlrView>(drawn);
   }
 
   std::vector<VekIDftGenRequestWithMatrix_var> MakeRequests() const {

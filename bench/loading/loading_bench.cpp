@@ -26,8 +26,7 @@ struct Machine : DrawingFixture {
     for (int i = 0; i < instances; ++i)
       VekProductServices::AddInstance(root, products[i % kParts],
                                       VekMathTransformation(VekMathVector(i % 100 * 40, i / 100 * 10, 0)));
-    VekIHlrView_var feature;
-    VekIDftView_var(view)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
+    const auto feature = VekGetGenerated<VekIHlrView>(view);
     feature->GetViewLinks(links.Receive());
     links->AddPositiveLink(root);
     NewGenContext(view, context.Receive(), nullptr, true);

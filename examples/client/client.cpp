@@ -15,13 +15,7 @@
 #include "platform/visualisation/representations.h"
 
 // One object answers many interfaces: a handle made of another one asks it for its own, and is empty when
-// there is none. What a view generates from the model is an object beside the view.
-template <class Interface>
-VekHandle<Interface> Generated(const VekIDftView_var& view) {
-  VekHandle<Interface> found;
-  view->GetGenView(Interface::ClassId(), found.ReceiveAny());
-  return found;
-}
+// there is none. What a view generates from the model is an object beside it, where VekGetGenerated leads.
 
 void Draw(VekDocument* model, const VekIDftGenViewFactory_var& sheet) {
   VekIDftLinkableObject_var link;  // views take links to the model, not the model itself
@@ -36,7 +30,7 @@ void Draw(VekDocument* model, const VekIDftGenViewFactory_var& sheet) {
   const VekListVal<VekMathPoint2D> line = {{70, -20}, {70, 50}};  // in the front view; seen along X
   sheet->CreateSectionView(300, 180, 0, line, {1, 0, 0}, front, cut.Receive(), "", 1, axes, 0);
   // Every edge knows what it comes from. This one gets a colour and a note, which stay with it.
-  const VekIDrawItem_var edge = Generated<VekIHlrView>(front)->GetDrawItemList()[1];  // lists count from 1
+  const VekIDrawItem_var edge = VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()[1];  // counts from 1
   VekVisPropertiesValues red;
   red.SetColor(255, 0, 0);
   VekIVisProperties_var(edge)->SetPropertiesAtt(red, VekPropertyColor, VekGeomLines);
@@ -63,7 +57,7 @@ void MoveAndUpdate(VekDocument* model, const VekISheet_var& sheet) {
   const VekMathTransformation down(VekMathVector(0, 0, -10));
   if (parts.Size()) VekProductServices::SetPosition(VekIPrdObject_var(parts[1]), down);
   for (const VekIDftView_var view : sheet->GetViews())  // the first two are for drawing by hand
-    if (const auto update = Generated<VekIDftGenViewUpdate>(view)) update->UpdateView(0);
+    if (const auto update = VekGetGenerated<VekIDftGenViewUpdate>(view)) update->UpdateView(0);
 }
 
 int main(int count, char** arguments) try {

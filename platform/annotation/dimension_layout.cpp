@@ -153,13 +153,6 @@ void PlaceArc(LaidOutDimension& dimension, double paper, const VekDrawnLines& dr
 
 // ---- All of a view ----
 
-VekIHlrView_var GetGenerated(const VekIView_var& view) {
-  const VekIDftView_var drawn = view;
-  VekIHlrView_var generated;
-  if (drawn) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
-  return generated;
-}
-
 // On all that is drawn, with its breaks closed.
 std::vector<VekMathPoint2D> ListPoints(VekIHlrView& generated) {
   constexpr int kPoints = 9;
@@ -177,7 +170,7 @@ std::vector<VekMathPoint2D> ListPoints(VekIHlrView& generated) {
 // Without corners while there is nothing.
 vek::ViewOutline GetOutline(const VekIView_var& view, double turn, bool needsPoints) {
   vek::ViewOutline outline;
-  const VekIHlrView_var generated = GetGenerated(view);
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
   if (!generated) return outline;
   VekMathBox2D box;
   if (turn != 0 || needsPoints) outline.points = ListPoints(*generated);

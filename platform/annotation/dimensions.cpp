@@ -77,10 +77,8 @@ static VekDrwDimType TypeOf(const VekDimMath& math) {
 
 // A detail shows a part of the model only, and breaks leave some out: there a dimension would end at nothing.
 static bool AreEndsShown(const VekDimMath& math, VekIView* view, const VekMathTransformation& toRoot) {
-  const VekIDftView_var drawn = view;
-  VekIHlrView_var generated;
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
   VekMathBox2D shown;
-  if (drawn) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
   if (!generated || FAILED(generated->GetBox2D(&shown)) || shown.IsEmpty()) return true;
   constexpr double kAtOutline = 0.01;
   shown.Inflate(kAtOutline);

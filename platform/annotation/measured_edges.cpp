@@ -211,8 +211,7 @@ static bool IsBetween(const VekMathPoint2D& point, const VekMeasure& edge, const
 // is now, its middle was between them.
 static void PutBetweenOutlines(const VekIView_var& view, const VekTiedCells& tied,
                                const VekIDrawItem_var& edge, ShownCells& shown) {
-  VekIHlrView_var generated;
-  if (const VekIDftView_var drawn = view) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
   const std::optional<VekMeasure> picked = VekMeasureCurve(edge, VekMeasureKind::kExtent);
   if (!generated || !picked || !GetOnlyFace(tied)) return;
   VekMeasure farthest = *picked;
@@ -283,9 +282,8 @@ HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature
   return rc;
 }
 
-VekMeasuredEdges::VekMeasuredEdges(const VekIView_var& view) : view_(view) {
-  if (const VekIDftView_var drawn = view) drawn->GetGenView(VekIHlrView::ClassId(), generated_.ReceiveAny());
-}
+VekMeasuredEdges::VekMeasuredEdges(const VekIView_var& view)
+    : view_(view), generated_(VekGetGenerated<VekIHlrView>(view)) {}
 
 std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const VekMeasure& last,
                                                     VekMeasureKind kind) {

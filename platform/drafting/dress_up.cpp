@@ -108,8 +108,7 @@ HRESULT Change(VekBaseUnknown* element, const char* attribute, const VekRawColld
 VekListValVekBaseUnknown_var ListSegments(const VekISection_var& section, VekFace* face,
                                           const VekIView_var& view, const VekIDftLinkableObject_var& object) {
   VekListValVekBaseUnknown_var segments;
-  VekIHlrView_var generated;
-  if (VekIDftView_var shown = view) shown->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
   VekListPtrVekGeometry faces;
   faces.Append(face);
   if (generated)

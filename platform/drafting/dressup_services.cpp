@@ -259,9 +259,8 @@ VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems() const {
 }
 
 VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems(VekFace* face) const {
-  VekIDftView_var view = view_;
-  VekIHlrView_var generated = view_;
-  if (view) view->GetGenView(VekIHlrView::ClassId(), reinterpret_cast<void**>(generated.Receive()));
+  const VekIDftView_var view = view_;
+  const VekIHlrView_var generated = view ? VekGetGenerated<VekIHlrView>(view) : VekIHlrView_var(view_);
   VekListPtrVekGeometry faces;
   faces.Append(face);
   const VekListValVekIDrawItem_var items =

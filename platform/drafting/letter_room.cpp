@@ -165,13 +165,6 @@ VekMathBox2D GetArea(const VekIView_var& view, const VekListValVekISpecObject_va
   return area;
 }
 
-VekIHlrView_var FindGenerated(const VekIView_var& view) {
-  VekIDftView_var drawn = view;
-  VekIHlrView_var generated;
-  if (drawn) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
-  return generated;
-}
-
 }  // namespace
 
 static std::unordered_set<VekBaseUnknown*> ListLetters(const VekListValVekISpecObject_var& callouts) {
@@ -196,7 +189,7 @@ VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekMathBox2D& area,
   const auto list = [&](Vek2DRep* rep) {
     if (rep && area.Intersects(Place(rep->GetBoundingElement()))) rep->Draw(lister, 1);
   };
-  if (const VekIDrwShownNearby_var generated = FindGenerated(view)) generated->DrawNear(area, lister);
+  if (const auto generated = VekGetGenerated<VekIDrwShownNearby>(view)) generated->DrawNear(area, lister);
   VekListValVekBaseUnknown_var elements;
   view->ListElements(VekI2DGeoVisu::ClassId(), elements);
   for (const VekBaseUnknown_var& element : elements) {
@@ -397,7 +390,7 @@ std::optional<VekMathVector2D> VekDrawnLines::FindWayOut(const LineOfMark& own, 
 
 // Generated or drawn by hand. A view whose update failed shows a cross.
 static bool HasContent(const VekIView_var& view) {
-  const VekIHlrView_var generated = FindGenerated(view);
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
   VekMathBox2D box;
   return !generated ||
          (generated->GetUpdateStatus() == 0 && SUCCEEDED(generated->GetBox2D(&box)) && !box.IsEmpty());

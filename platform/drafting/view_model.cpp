@@ -207,10 +207,9 @@ HRESULT VekEViewMakeUp::GetScale(double& scale) {
 static void OutdateBreaks(const VekIDftView_var& view) {
   constexpr int kNoStamp = -1;
   const VekIGenerSpec_var parameters = view;
-  VekIHlrView_var generated;
   VekIDftGenViewLinks_var links;
   if (!parameters || !parameters->GetBreakView()) return;
-  view->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
   if (generated && SUCCEEDED(generated->GetViewLinks(links.Receive())) && links)
     links->ValuateDocStamp(kNoStamp);
 }

@@ -29,9 +29,8 @@ class VekEScriptedView : public VekIADrawingScale, public VekIALinkedView {
   HRESULT GetViewLinks(VekIAGenerativeViewLinks** links) override {
     if (!links) return E_INVALIDARG;
     *links = nullptr;
-    VekIHlrView_var feature;
+    const auto feature = VekGetGenerated<VekIHlrView>(this);
     VekIDftGenViewLinks_var kept;
-    VekIDftView_var(this)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
     return feature && SUCCEEDED(feature->GetViewLinks(kept.Receive()))
                ? VekIAGenerativeViewLinks_var(kept).GiveTo(links)
                : E_FAIL;

@@ -87,9 +87,9 @@ class VekIDftView : public virtual VekBaseUnknown {
 VEK_HANDLES(VekIDftView);
 
 // What the view generates, as `Interface` shows it: VekGetGenerated<VekIHlrView>(view)->GetDrawItemList().
-// Empty without a view, and for views without generation.
+// Empty without a view, and for views without generation. Takes the view by any of its interfaces.
 template <class Interface>
-VekHandle<Interface> VekGetGenerated(VekIDftView* view) {
+VekHandle<Interface> VekGetGenerated(const VekIDftView_var& view) {
   VekHandle<Interface> generated;
   if (view) view->GetGenView(Interface::ClassId(), generated.ReceiveAny());
   return generated;

@@ -23,10 +23,8 @@ bool Ask(bool& kept, Test test) {
 }
 
 double GetExtent(const VekIView_var& view) {
-  VekIHlrView_var generated;
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
   VekMathBox2D box;
-  VekIDftView_var drawn = view;
-  if (drawn) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
   if (!generated || FAILED(generated->GetBox2D(&box)) || box.IsEmpty()) return kFarAway;
   return kFarther * std::max(box.GetXMax() - box.GetXMin(), box.GetYMax() - box.GetYMin());
 }

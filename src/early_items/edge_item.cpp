@@ -503,13 +503,10 @@ static bool GivesBody(const VekIBasicTool_var& tool, VekBody* body) {
 VekIBasicTool_var VekEarlyGenItemExt::GetToolForDimension() {
   VekBody_var body;
   GetPersistentProvBody(body, 0, 0);
-  VekIDftView_var view = VekGetViewOfItem(GetImpl(0));
-  VekIDftGenView_var generated;
+  const auto generated = VekGetGenerated<VekIDftGenView>(VekGetViewOfItem(GetImpl(0)));
   VekIDftGenViewLinks_var links;
   VekIUnknownList_var tools;
-  if (!body || !view ||
-      FAILED(view->GetGenView(VekIDftGenView::ClassId(), reinterpret_cast<void**>(generated.Receive()))) ||
-      FAILED(generated->GetViewLinks(links.Receive())) ||
+  if (!body || !generated || FAILED(generated->GetViewLinks(links.Receive())) ||
       FAILED(links->GetPositiveLinks(VekIBasicTool::ClassId(), tools.Receive())))
     return nullptr;
   unsigned count = 0;

@@ -36,13 +36,8 @@ static VekListValVekBaseUnknown_var ListTables(const VekIDrwTechnoSpec_var& hold
   return tables;
 }
 
-static VekIDrwTechnoSpec_var HolderOf(const VekIDftView_var& view) {
-  VekIDrwTechnoSpec_var holder;
-  if (view) view->GetGenView(VekIDrwTechnoSpec::ClassId(), holder.ReceiveAny());
-  return holder;
-}
-
-PatternIndex::PatternIndex(const VekIView_var& view) : view_(view), holder_(HolderOf(view)) {
+PatternIndex::PatternIndex(const VekIView_var& view)
+    : view_(view), holder_(VekGetGenerated<VekIDrwTechnoSpec>(view)) {
   constexpr int kOfHolder = 0, kPasted = 2, kFirstGenerated = 3;
   Add(ListTables(holder_, kOfHolder), true);
   VekIDrawing_var drawing;
@@ -51,7 +46,8 @@ PatternIndex::PatternIndex(const VekIView_var& view) : view_(view), holder_(Hold
     for (const VekISheet_var sheet : drawing->GetSheets()) {
       const VekListValVekISpecObject_var views = sheet->GetViews();
       for (int i = kFirstGenerated; i <= views.Size(); ++i)
-        if (!views[i].IsEqual(view)) Add(ListTables(HolderOf(views[i]), kOfHolder), false);
+        if (!views[i].IsEqual(view))
+          Add(ListTables(VekGetGenerated<VekIDrwTechnoSpec>(views[i]), kOfHolder), false);
     }
   Add(ListTables(holder_, kPasted), false);
 }

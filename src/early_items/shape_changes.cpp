@@ -106,10 +106,9 @@ static HRESULT Propagate(PatternTables& changed, const VekIDftView_var& own) {
   if (!own || FAILED(own->GetDrawing(VekIDrawing::ClassId(), drawing.ReceiveAny()))) return E_FAIL;
   for (const VekISheet_var sheet : drawing->GetSheets())
     for (const VekIView_var view : sheet->GetViews()) {
-      VekIDrwTechnoSpec_var feature;
       VekListValVekBaseUnknown_var tables;
-      if (view->GetViewKind() == 0 &&
-          SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIDrwTechnoSpec::ClassId(), feature.ReceiveAny())))
+      const auto feature = VekGetGenerated<VekIDrwTechnoSpec>(view);
+      if (view->GetViewKind() == 0 && feature)
         feature->ListTechnoSpecs(VekIPatternMappingTable::ClassName(), 0, tables);
       for (const VekIPatternMappingTable_var table : tables)
         if (const auto* source = changed.Find(ObjectOf(table)); source && *source && !source->IsEqual(table))

@@ -103,9 +103,7 @@ VekIPatternMappingTable_var CreatePatternTable(VekIDftLinkableObject* object, co
   VekIPatternMappingTable_var table;
   if (FAILED(factory->CreatePatternMappingTable(VekIPatternMappingTable::ClassId(), table.ReceiveAny())))
     return nullptr;
-  VekIDrwTechnoSpec_var holder;
-  if (SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIDrwTechnoSpec::ClassId(), holder.ReceiveAny())))
-    holder->AddTechnoSpec(table);
+  if (const auto holder = VekGetGenerated<VekIDrwTechnoSpec>(view)) holder->AddTechnoSpec(table);
   table->SetDftLink(object);
   table->SetPattern(pattern);
   table->SetMaterStamp(stamp);

@@ -138,10 +138,8 @@ VekListValVekISpecObject_var Services::GetViewsLinkedToSamePLMFilter(VekIDftGenF
     const VekListValVekISpecObject_var views = one->GetViews();
     for (int i = kSheetsOwnViews + 1; i <= views.Size(); ++i) {
       const VekIDftView_var candidate = views[i];
-      VekIDftInternalGenMultiFilteredView_var filtered;
+      const auto filtered = VekGetGenerated<VekIDftInternalGenMultiFilteredView>(candidate);
       VekListValVekUnicodeString names;
-      if (candidate)
-        candidate->GetGenView(VekIDftInternalGenMultiFilteredView::ClassId(), filtered.ReceiveAny());
       if (filtered && SUCCEEDED(filtered->GetFilterNames(names)) && names.Locate(name))
         linked.Append(views[i]);
     }

@@ -96,14 +96,12 @@ void DescribeGenerativeView(VekIView* view, VekIDftGenView* generative, VekDftGe
 void DescribeView(VekIView* view, VekDftGenContext& context, bool withProperties, bool withRootOccurrence) {
   VekIDftView_var drawn = view;
   if (!drawn) return;
-  VekIDftGenerSpec_var spec;
-  if (withProperties && SUCCEEDED(drawn->GetGenView(VekIDftGenerSpec::ClassId(), spec.ReceiveAny())) &&
-      spec) {
+  const auto spec = VekGetGenerated<VekIDftGenerSpec>(drawn);
+  if (withProperties && spec) {
     VekDftGenViewProperties_var properties = new VekDftGenViewProperties;
     if (SUCCEEDED(spec->GetGenerationProperties(properties))) context.SetViewProperties(properties);
   }
-  VekIDftGenView_var generative;
-  if (SUCCEEDED(drawn->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) && generative)
+  if (const auto generative = VekGetGenerated<VekIDftGenView>(drawn))
     DescribeGenerativeView(view, generative, context, withRootOccurrence);
 
   VekBaseUnknown_var drawing;
@@ -142,13 +140,10 @@ int PolicyOfSettings() {
 
 HRESULT AddFilterNamesToGenContext(VekDftGenContext* context, VekIView* view) {
   if (!context || !view) return E_INVALIDARG;
-  VekIDftInternalGenMultiFilteredView_var filtered;
-  VekIDftView_var drawn = view;
+  const auto filtered = VekGetGenerated<VekIDftInternalGenMultiFilteredView>(view);
   bool hasSome = false;
   VekListValVekUnicodeString names;
-  if (!drawn ||
-      FAILED(drawn->GetGenView(VekIDftInternalGenMultiFilteredView::ClassId(), filtered.ReceiveAny())) ||
-      !filtered || FAILED(filtered->HasFilterFeatures(&hasSome)) || !hasSome ||
+  if (!filtered || FAILED(filtered->HasFilterFeatures(&hasSome)) || !hasSome ||
       FAILED(filtered->GetFilterNames(names)))
     return E_FAIL;
   HRESULT rc = E_FAIL;

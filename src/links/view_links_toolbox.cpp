@@ -26,11 +26,6 @@ static VekIDftGenViewLinks_var LinksOf(VekIDftGenView* view) {
   if (view) view->GetViewLinks(links.Receive());
   return links;
 }
-static VekIDftGenView_var GenerativeOf(const VekIDftView_var& view) {
-  VekIDftGenView_var generative;
-  if (view) view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny());
-  return generative;
-}
 static VekIPrdObject_var RootContextOf(VekIDftGenView* view) {
   VekIPrdObject_var root;
   if (VekIDftGenViewLinks_var links = LinksOf(view)) links->GetRootContext(root.Receive());
@@ -205,13 +200,13 @@ HRESULT Toolbox::GetAnalyzerFromGenView(VekIDftGenView* view, VekIDftGenViewLink
   return FAILED(rc) ? rc : VekIDftGenViewLinksAnalyzer_var(links).GiveTo(analyzer);
 }
 HRESULT Toolbox::GetAnalyzerFromView(VekIDftView* view, VekIDftGenViewLinksAnalyzer** analyzer) {
-  return GetAnalyzerFromGenView(GenerativeOf(view), analyzer);
+  return GetAnalyzerFromGenView(VekGetGenerated<VekIDftGenView>(view), analyzer);
 }
 
 HRESULT Toolbox::GetViewRootContext(VekIView* view, VekIPrdObject** root) {
   if (!view || !root) return E_INVALIDARG;
   *root = nullptr;
-  VekIDftGenViewLinks_var links = LinksOf(GenerativeOf(view));
+  VekIDftGenViewLinks_var links = LinksOf(VekGetGenerated<VekIDftGenView>(view));
   return links ? links->GetRootContext(root) : E_FAIL;
 }
 

@@ -90,9 +90,8 @@ Way Exchange(const Way& old, const Way& replacing, const Way& way) {
 // ---- The views of a drawing ----
 
 VekIDftGenViewLinks_var LinksOfView(const VekIDftView_var& view) {
-  VekIDftGenView_var generative;
   VekIDftGenViewLinks_var links;
-  if (view && SUCCEEDED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) && generative)
+  if (const auto generative = VekGetGenerated<VekIDftGenView>(view))
     generative->GetViewLinks(links.Receive());
   return links;
 }
@@ -117,8 +116,7 @@ void ForgetProducts(const VekIDftView_var& view) {
   VekListAllBelow(view, VekIDftGenResetData::ClassName(), cached);
   for (const VekIDftGenResetData_var data : cached)
     if (data) data->ResetData();
-  VekIHlrView_var feature;
-  view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
+  const auto feature = VekGetGenerated<VekIHlrView>(view);
   const VekISpecObject_var changes = VekFields(feature).GetFeature("GMETable");
   if (VekIGenItemMappingTable_var table = changes) table->RemoveHashTables();
   for (const VekIDftGen2DTo3DStabilizer_var change : VekFields(changes).GetFeatures("ListOfGME"))

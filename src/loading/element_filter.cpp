@@ -18,7 +18,7 @@ VekDrwFilter::VekDrwFilter(const VekIView_var& view, const ViewRequest& request)
     : view_(view), request_(request) {
   if (!view) return;
   parameters_ = view->GetGenerSpec();
-  genView_ = VekGetGenerated<VekIDftGenView>(VekIDftView_var(view));
+  genView_ = VekGetGenerated<VekIDftGenView>(view);
   int version = 0;
   if (VekIDftGenViewVersioning_var versioning = genView_) versioning->GetFilteringAlgoVersion(version);
   usesPlaneSets_ = version & 1;

@@ -59,9 +59,8 @@ bool IsProfileDrawn(const VekIView_var& view) {
 }
 
 bool CanBeExtracted(const VekIView_var& view) {
-  VekIDftExtractableViewInfo_var info;
-  if (FAILED(VekIDftView_var(view)->GetGenView(VekIDftExtractableViewInfo::ClassId(), info.ReceiveAny())))
-    return true;
+  const auto info = VekGetGenerated<VekIDftExtractableViewInfo>(view);
+  if (!info) return true;
   VekIDrwGenerativeToolBox_var toolbox;
   VekDftGenContext_var context;
   int first = 1, second = 1;

@@ -140,9 +140,8 @@ static void RemoveMark(const VekIView_var& view, const VekISpecObject_var& lines
 }
 
 static void MarkViewOutOfDate(const VekIDftView_var& view) {
-  VekIDftGenView_var generative;
-  if (view && SUCCEEDED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) &&
-      SUCCEEDED(MarkOutOfDate(generative)))
+  const auto generative = VekGetGenerated<VekIDftGenView>(view);
+  if (generative && SUCCEEDED(MarkOutOfDate(generative)))
     VekDfuSpecsTreeToolbox::RedrawSpecsTreeFromObjectToLeaf(nullptr);
 }
 

@@ -88,9 +88,8 @@ class VekEDrwOperatorApplicativeRemove : public VekIDbiApplicativeRemove {
     if (!father) return S_OK;
     VekIDftView_var view = father;
     if (!VekAssert(view)) return E_UNEXPECTED;
-    VekIDftGenView_var generative;
-    if (SUCCEEDED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) &&
-        SUCCEEDED(MarkOutOfDate(generative)))
+    const auto generative = VekGetGenerated<VekIDftGenView>(view);
+    if (generative && SUCCEEDED(MarkOutOfDate(generative)))
       VekDfuSpecsTreeToolbox::RedrawSpecsTreeFromObjectToLeaf(nullptr);
     return S_OK;
   }

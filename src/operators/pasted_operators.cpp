@@ -32,10 +32,8 @@ VEK_ANSWERS(VekEDrwOperatorCCP, VekIDrwElement)
 
 // The view shows it with its next update.
 static void ShowWithNextUpdate(const VekIDftView_var& view) {
-  VekIDftGenView_var generative;
-  if (FAILED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) ||
-      FAILED(MarkOutOfDate(generative)))
-    return;
+  const auto generative = VekGetGenerated<VekIDftGenView>(view);
+  if (!generative || FAILED(MarkOutOfDate(generative))) return;
   if (const VekIDftGenViewSimplifiedUpdate_var simplified = generative) simplified->Compute();
   VekDfuSpecsTreeToolbox::RedrawSpecsTreeFromObjectToLeaf(nullptr);
 }

@@ -73,9 +73,8 @@ HRESULT VekDftUpdateMonitor::DumpGenerSpec(const VekDftGenViewProperties& proper
 
 HRESULT VekDftUpdateMonitor::DumpComputerData() {
   if (!activated_) return E_INVALIDARG;
-  VekIDftView_var view = monitoredObject_;
-  VekIDftGenerSpec_var specification;
-  if (view) view->GetGenView(VekIDftGenerSpec::ClassId(), specification.ReceiveAny());
+  const VekIDftView_var view = monitoredObject_;
+  const auto specification = VekGetGenerated<VekIDftGenerSpec>(view);
   VekDftGenViewProperties_var properties = new VekDftGenViewProperties;
   HRESULT rc = specification && SUCCEEDED(specification->GetGenerationProperties(properties))
                    ? DumpGenerSpec(*properties)

@@ -39,10 +39,8 @@ HRESULT VekMonitorMV2P::ApplyMV2P(const VekMathPlane* plane, bool callerUpdates,
   if (motion.IsIdentity()) return E_FAIL;
   if (movesOrigin) MoveOrigin(mainView_, next.GetOrigin(), ListDependentViews(mainView_));
   TurnView(mainView_, motion);
-  VekIDftGenViewUpdate_var update;
   if (!callerUpdates && !ReadDraftingSetting("VekDrwPreventAutoUpdate", 0))
-    VekIDftView_var(mainView_)->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
-  if (update) update->UpdateView(0);
+    if (const auto update = VekGetGenerated<VekIDftGenViewUpdate>(mainView_)) update->UpdateView(0);
   modified_ = {};  // it may turn again before they are updated
   VisitDependentViews(mainView_, [&](const VekIView_var& view) {
     TurnView(view, motion);
@@ -60,10 +58,7 @@ HRESULT VekMonitorMV2P::GetAllImpactedViews(VekListValVekISpecObject_var& views)
 
 HRESULT VekMonitorMV2P::UpdateModifiedViews(VekMV2PUpdateMode) {
   if (!modified_.Size()) return E_FAIL;
-  for (const VekIDftView_var view : std::exchange(modified_, {})) {
-    VekIDftGenViewUpdate_var update;
-    if (SUCCEEDED(view->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny())))
-      update->UpdateView(0);
-  }
+  for (const VekIDftView_var view : std::exchange(modified_, {}))
+    if (const auto update = VekGetGenerated<VekIDftGenViewUpdate>(view)) update->UpdateView(0);
   return S_OK;
 }

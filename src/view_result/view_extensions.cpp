@@ -31,12 +31,11 @@ HRESULT VekDftGen3DRepresentationAdpt::Get3DRepresentation(VekIDftLinkableObject
   if (!object) return E_INVALIDARG;
   VekIDftElementInView_var element = GetImpl(0);
   VekIDftView_var view;
-  VekIHlrView_var feature;
   VekIDftGenSRMgr_var manager;
   VekListValVekBaseUnknown_var found;
-  if (!element || FAILED(element->GetView(view.Receive())) || !view ||
-      FAILED(view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny())) ||
-      FAILED(feature->Get3DMgt(VekIDftGenSRMgr::ClassId(), manager.ReceiveAny())) ||
+  if (!element || FAILED(element->GetView(view.Receive()))) return E_FAIL;
+  const auto feature = VekGetGenerated<VekIHlrView>(view);
+  if (!feature || FAILED(feature->Get3DMgt(VekIDftGenSRMgr::ClassId(), manager.ReceiveAny())) ||
       FAILED(manager->GetSRMappingElementsOf2DObject(GetImpl(0), found)) || !found.Size())
     return E_FAIL;
   VekIDftGenSRMappingElement_var mapping = found[1];
@@ -144,9 +143,8 @@ static bool CanChange(const VekIView_var& view) {
   if (view->IsCommandForbidden() || !view->GetSheet() || !view->GetSheet()->GetDrawing()) return false;
   VekDfuDSVToolbox::GetLockStatus(view, locked);
   if (locked) return false;
-  VekIDftView_var placed = view;
-  VekIDftExtractableViewInfo_var info;
-  if (FAILED(placed->GetGenView(VekIDftExtractableViewInfo::ClassId(), info.ReceiveAny()))) return true;
+  const auto info = VekGetGenerated<VekIDftExtractableViewInfo>(view);
+  if (!info) return true;
   VekDftGenContext_var context;
   return SUCCEEDED(NewGenContext(view, context.Receive())) &&
          SUCCEEDED(info->GetExtractionStatus(context, &first, &second)) && !first && !second;

@@ -182,12 +182,9 @@ static void UpdateAtOnce(const VekIDftGenViewUpdate_var& update, const VekIView_
 }
 
 HRESULT VekDftGenModelerTPSToolBox::TPSAction(const VekIView_var& view, int duringUpdate) {
-  const VekIDftView_var drawn = view;
-  VekIDftGenView_var generative;
+  const auto generative = VekGetGenerated<VekIDftGenView>(view);
   VekIDftGenViewLinks_var links;
-  if (!VekAssert(drawn) ||
-      !VekAssert(SUCCEEDED(drawn->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny()))))
-    return E_UNEXPECTED;
+  if (!VekAssert(generative)) return E_UNEXPECTED;
   const VekIDftGenViewUpdate_var update = generative;
   if (!update || FAILED(generative->GetViewLinks(links.Receive()))) return S_OK;
   const VekIDftLinkableObject_var link = FindSource(generative);

@@ -211,11 +211,9 @@ HRESULT VekDrwAxisSystemeExt::StorePlacement(VekMathTransformation placement) {
 // Newer views move with their product only when they are updated.
 bool VekDrwAxisSystemeExt::UsesStoredPlacement() {
   constexpr int kMovesWhenUpdated = 5018001;
-  VekIDftView_var view = GetFather();
-  VekIDftGenVersion_var versioned;
+  const auto versioned = VekGetGenerated<VekIDftGenVersion>(GetFather());
   int version = 0;
-  return view && SUCCEEDED(view->GetGenView(VekIDftGenVersion::ClassId(), versioned.ReceiveAny())) &&
-         SUCCEEDED(versioned->GetGenVersion(&version)) && version >= kMovesWhenUpdated;
+  return versioned && SUCCEEDED(versioned->GetGenVersion(&version)) && version >= kMovesWhenUpdated;
 }
 
 HRESULT VekDrwAxisSystemeExt::GetOrigin(double* x, double* y, double* z) {

@@ -221,9 +221,7 @@ static bool IsLedBy(VekIView_var view, const VekIView_var& leader, const std::ve
 // ---- All at once ----
 
 static void Mark(const VekIView_var& view) {
-  VekIDftGenView_var generative;
-  if (SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())))
-    MarkOutOfDate(generative);
+  if (const auto generative = VekGetGenerated<VekIDftGenView>(view)) MarkOutOfDate(generative);
   VekDfuSpecsTreeToolbox::RedrawSpecsTreeFromObjectToLeaf(view);
 }
 

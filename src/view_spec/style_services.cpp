@@ -56,9 +56,8 @@ static HRESULT CopyOverloads(const Overloads& overloads, const VekIDftGenGVSSpec
 
 HRESULT VekDftGVSModelerServices::ApplyGVSOverridesToView(VekIDftGenView* view, VekIDftView* drawingView) {
   if (!view || !drawingView) return E_INVALIDARG;
-  VekIHlrView_var feature = view;
-  VekIHlrView_var ofDrawing;
-  drawingView->GetGenView(VekIHlrView::ClassId(), ofDrawing.ReceiveAny());
+  const VekIHlrView_var feature = view;
+  const auto ofDrawing = VekGetGenerated<VekIHlrView>(drawingView);
   if (!VekAssert(feature) || !VekAssert(ofDrawing)) return E_UNEXPECTED;
   VekUnicodeString name, nameOfDrawing;
   feature->GetGPSName(&name);

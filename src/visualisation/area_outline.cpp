@@ -12,10 +12,9 @@
 // ---- Filling ----
 
 static std::optional<unsigned> FindOwnColor(const VekBaseUnknown_var& area, const VekIView_var& view) {
-  VekIHlrViewLists_var feature;
+  const auto feature = VekGetGenerated<VekIHlrViewLists>(view);
   int mode = 0;
-  if (!view || FAILED(VekIDftView_var(view)->GetGenView(VekIHlrViewLists::ClassId(), feature.ReceiveAny())))
-    return std::nullopt;
+  if (!feature) return std::nullopt;
   feature->GetGenShapeOVPmode(mode);
   const VekHandle<VekEarlyGenShapeExtIVisProperties> properties = area;
   if (!properties || mode <= 0) return std::nullopt;

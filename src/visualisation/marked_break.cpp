@@ -77,7 +77,7 @@ MarkedBreak::MarkedBreak(const VekISpecObject_var& feature) {
   breakView = father;
   if (!lines || !breakView) return;
   view = father->GetFather();
-  if (view) VekIDftView_var(view)->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  generated = VekGetGenerated<VekIHlrView>(view);
 
   Curves* elements[2] = {};
   double distances[2] = {};

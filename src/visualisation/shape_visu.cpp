@@ -36,12 +36,10 @@ struct Presentation {
   double scale = 1, degrees = 0;
 
   explicit Presentation(const VekIDftView_var& view) {
-    VekIAnnEltInContext_var element;
+    const auto element = VekGetGenerated<VekIAnnEltInContext>(view);
     VekIAnn2DPresentationContext_var context;
     double second = 0, radians = 0;
-    if (!view || FAILED(view->GetGenView(VekIAnnEltInContext::ClassId(), element.ReceiveAny())) ||
-        FAILED(element->Get2DPresentationContext(context.Receive())))
-      return;
+    if (!element || FAILED(element->Get2DPresentationContext(context.Receive()))) return;
     context->GetScale(scale, second);
     if (SUCCEEDED(context->GetAngle(radians))) degrees = radians * 180 / VekPI;
   }
@@ -105,9 +103,8 @@ class Filling {
   VekRep* FillWithImage(VekBaseUnknown& shape, const VekIDrwPattern_var& pattern) const {
     constexpr int kImagesFollowTheScale = 6213000;
     constexpr char kMaterial[] = "DraftingMaterial";
-    VekIDftGenVersion_var versioned;
+    const auto versioned = VekGetGenerated<VekIDftGenVersion>(view_);
     int version = 0;
-    if (view_) VekIDftView_var(view_)->GetGenView(VekIDftGenVersion::ClassId(), versioned.ReceiveAny());
     if (!VekAssert(versioned)) return nullptr;
     versioned->GetGenVersion(&version);
     VekIDrwMotifPattern_var motif = pattern;

@@ -15,7 +15,7 @@ namespace {
 struct TiedEdges : testing::Test, FrontViewFixture {
   // The drawn line or circle that passes here.
   static VekIDrawItem_var FindEdge(const VekIDftView_var& view, double x, double y) {
-    for (const VekIDrawItem_var& edge : Get<VekIHlrView>(view)->GetDrawItemList()) {
+    for (const VekIDrawItem_var& edge : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList()) {
       const VekMathBox2D box = edge->Get2DBox();
       const bool isLine = std::min(box.GetXMax() - box.GetXMin(), box.GetYMax() - box.GetYMin()) < 0.01;
       const double point[] = {x, y};
@@ -51,7 +51,7 @@ struct TiedEdges : testing::Test, FrontViewFixture {
   void PutBolt(const VekMathVector& way) const {
     VekProductServices::SetPosition(assembly.firstBolt,
                                     VekMathTransformation(VekMathVector(30, 30, 22) + way));
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
   }
 };
 
@@ -93,7 +93,7 @@ TEST_F(TiedEdges, MayBePickedInViewsThatAreOutOfDate) {
     assembly.bracketPart.Update();
   };
   VekIDrawItem_var edge;
-  for (const VekIDrawItem_var& drawn : Get<VekIHlrView>(front)->GetDrawItemList()) {
+  for (const VekIDrawItem_var& drawn : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()) {
     const VekMathBox2D box = drawn->Get2DBox();
     if (box.GetLow().DistanceTo({20, 22}) < 0.01 && box.GetYMax() < 22.01) edge = drawn;
   }
@@ -105,7 +105,7 @@ TEST_F(TiedEdges, MayBePickedInViewsThatAreOutOfDate) {
   const double value = VekFields(length).GetDouble("Value");
   for (const double thickness : {20, 30}) {
     setThickness(thickness);
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
     EXPECT_NEAR(TipOf(LeaderOf(text)).GetY(), 12 + thickness, 1e-4);
     EXPECT_NEAR(VekFields(length).GetDoubles("Points")[2], 12 + thickness, 1e-4);
     EXPECT_NEAR(VekFields(length).GetDouble("Value"), value, 1e-4);
@@ -131,7 +131,7 @@ TEST_F(TiedEdges, AreMissedWhenTheUserDeletesThem) {
   const VekIDrawItem_var edge = FindEdge(front, 33, -1);
   const VekIDrwText_var text = Write(front, 40, -20, edge);
   const VekMathPoint2D tip = TipOf(LeaderOf(text));
-  VekISpecObject_var(Get<VekIHlrView>(front))->Remove(edge);
+  VekISpecObject_var(VekGetGenerated<VekIHlrView>(front))->Remove(edge);
   for (const double way : {0, 7}) {
     PutBolt({way, 0, 0});
     EXPECT_FALSE(LeaderOf(text)->IsAnchored());
@@ -146,7 +146,7 @@ TEST_F(TiedEdges, KeepTheirPlaceInIsolatedViews) {
   const VekIDrwDimDimension_var length = Measure(edge);
   const VekMathPoint2D tip = TipOf(LeaderOf(text));
   const VekRawColldouble measured = VekFields(length).GetDoubles("Points");
-  EXPECT_EQ(Get<VekIIsolate>(front)->Isolate(), S_OK);
+  EXPECT_EQ(VekGetGenerated<VekIIsolate>(front)->Isolate(), S_OK);
   for (const double way : {0, 7}) {
     PutBolt({way, 0, 0});
     VekISpecObject_var(text)->Update();
@@ -159,7 +159,7 @@ TEST_F(TiedEdges, KeepTheirPlaceInIsolatedViews) {
 
 TEST_F(TiedEdges, AreAsLongAsBeforeWhenPartsCoverThemOrBreaksCutThem) {
   const auto findUpperEdge = [&](double length) {
-    for (const VekIDrawItem_var& edge : Get<VekIHlrView>(front)->GetDrawItemList())
+    for (const VekIDrawItem_var& edge : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList())
       if (edge->Get2DBox().GetLow().DistanceTo({140 - length, 12}) < 0.01) return edge;
     return VekIDrawItem_var();
   };
@@ -168,18 +168,18 @@ TEST_F(TiedEdges, AreAsLongAsBeforeWhenPartsCoverThemOrBreaksCutThem) {
   const VekIDrwText_var text = Write(front, 70, 60, edge);
   const VekIDrwDimDimension_var length = Measure(edge);
   VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(-20, -50, 5)));
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
   EXPECT_TRUE(findUpperEdge(60)) << "the bracket stands before the rest";
   EXPECT_NEAR(VekFields(length).GetDouble("Value"), 140, 1e-4);
   EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo({80, 12}), 0, 1e-4) << "where the edge is seen";
-  Get<VekIDftGenViewModification>(front)->AddBreak(VekMathPoint2D(90, 0), VekMathPoint2D(120, 0), 0, true,
-                                                   true);
+  VekGetGenerated<VekIDftGenViewModification>(front)->AddBreak(VekMathPoint2D(90, 0), VekMathPoint2D(120, 0),
+                                                               0, true, true);
   EXPECT_NEAR(VekFields(length).GetDouble("Value"), 140, 1e-4);
 
   // What changes the edge itself still shows.
   const VekMathTransformation turned(VekPI / 3, VekMathPoint(), VekMathDirection(0, 0, 1));
   VekProductServices::SetPosition(assembly.base, turned);
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
   EXPECT_LT(VekFields(length).GetDouble("Value"), 71);
 }
 
@@ -191,7 +191,7 @@ TEST_F(TiedEdges, MayBeRound) {
   EXPECT_EQ(LeaderOf(text)->AttachTo(FindEdge(front, 33, -1)), E_INVALIDARG) << "that is in another view";
   EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo({104, 50}), 0, 1e-4);
   VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(25, 23, 12)));
-  Get<VekIDftGenViewUpdate>(top)->UpdateView(0);
+  VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(0);
   EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo({109, 53}), 0, 1e-4);
 }
 
@@ -206,7 +206,7 @@ TEST_F(TiedEdges, KeepToTheirSideWhenPickedBeforeThePartIsSeenToHaveMoved) {
       VekProductServices::SetPosition(assembly.firstBolt,
                                       VekMathTransformation(VekMathVector(30 + way, 30, 22)));
       const VekIDrwText_var text = Write(front, 40, -20, edge);
-      Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+      VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
       EXPECT_TRUE(LeaderOf(text)->IsAnchored());
       EXPECT_NEAR(TipOf(LeaderOf(text)).GetX(), x + way, 1e-4);
     }
@@ -225,12 +225,12 @@ TEST_F(TiedEdges, FollowTheOnlyOutlineOfAFaceToItsOtherSide) {
       turned(VekPI, VekMathPoint(), VekMathDirection(0, 0, 1));
   const VekIPrdObject_var instance =
       VekProductServices::AddInstance(assembly.root, product, placed, "Half.1");
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
   const VekIDrawItem_var edge = FindEdge(front, 40, 50);
   ASSERT_TRUE(edge);
   const VekIDrwText_var text = Write(front, 60, 70, edge);
   VekProductServices::SetPosition(instance, placed * turned);
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
   EXPECT_TRUE(LeaderOf(text)->IsAnchored());
   EXPECT_NEAR(TipOf(LeaderOf(text)).GetX(), 20, 1e-4);
 }

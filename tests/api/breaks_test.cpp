@@ -23,7 +23,7 @@
 namespace {
 
 struct BrokenViewTest : testing::Test, FrontViewFixture {
-  VekIDftGenViewModification_var change = Get<VekIDftGenViewModification>(front);
+  VekIDftGenViewModification_var change = VekGetGenerated<VekIDftGenViewModification>(front);
   VekIGenerSpec_var parameters = front;
   std::string whole = Dump(front);
 
@@ -33,7 +33,7 @@ struct BrokenViewTest : testing::Test, FrontViewFixture {
   }
   static VekMathBox2D Shown(const VekIDftView_var& view) {
     VekMathBox2D box;
-    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList())
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList())
       box.AddBox(item->Get2DBox());
     return box;
   }
@@ -65,8 +65,8 @@ TEST_F(BrokenViewTest, TheOriginStaysAndTheRestClosesUpToAGap) {
     front = NewView(100, 100, plane);
     VekIGenerSpec_var(front)->SetProjectionPlane(plane);
     front->SetScale(c.scale);
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
-    change = Get<VekIDftGenViewModification>(front);
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    change = VekGetGenerated<VekIDftGenViewModification>(front);
     parameters = front;
     ASSERT_EQ(Break(c.from, c.to), S_OK);
     EXPECT_NEAR(Moves().first, c.moves.first, 1e-9);
@@ -74,8 +74,8 @@ TEST_F(BrokenViewTest, TheOriginStaysAndTheRestClosesUpToAGap) {
     const VekMathBox2D box = Shown(front);
     EXPECT_NEAR(box.GetXMin(), -c.origin + c.moves.first, 0.01);
     EXPECT_NEAR(box.GetXMax(), 140 - c.origin + c.moves.second, 0.01);
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
-    for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList()) {
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()) {
       if (item->Get2DBox().GetXMin() < c.to + c.moves.second) continue;
       VekMathTransformation* placement = nullptr;
       VekIDftGenGeom_var(item)->GetTransformation(&placement);
@@ -88,7 +88,7 @@ TEST_F(BrokenViewTest, TheOriginStaysAndTheRestClosesUpToAGap) {
 TEST_F(BrokenViewTest, OnAGridTheMiddleOfTheGapLiesAtTheOrigin) {
   parameters->SetProjectionPlane({VekMathPoint(70, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
   parameters->SetGenerationMode(VekDrwApproximateMode);
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   ASSERT_EQ(Break(-10, 30), S_OK);
   EXPECT_NEAR(Moves().first, 7.5, 1e-9);
   EXPECT_NEAR(Moves().second, -27.5, 1e-9);
@@ -98,13 +98,13 @@ TEST_F(BrokenViewTest, TheGapFollowsTheScale) {
   for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
     parameters->SetGenerationMode(mode);
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
     ASSERT_EQ(Break(60, 90), S_OK);
     front->SetScale(1);
     EXPECT_TRUE(IsUpToDate(front)) << "it had this scale";
     front->SetScale(0.5);
     EXPECT_FALSE(IsUpToDate(front));
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(0);
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
     EXPECT_NEAR(Moves().second, -20, 1e-9);
     change->RemoveBreakView(true);
     front->SetScale(1);
@@ -128,7 +128,7 @@ TEST_F(BrokenViewTest, WithoutItsBreaksItIsWholeAgain) {
   int left = 0;
   EXPECT_EQ(broken->RemoveBreakLines(VekFields(broken).GetFeatures("BrokenLn")[2], &left), S_OK);
   EXPECT_EQ(left, 1);
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_EQ(Dump(front), once);
   EXPECT_EQ(change->RemoveBreakView(true), S_OK);
   EXPECT_EQ(Dump(front), whole);
@@ -143,14 +143,14 @@ TEST_F(BrokenViewTest, CopiesHaveBreaksOfTheirOwn) {
   const DrawingFixture other;
   for (const DrawingFixture* target : {static_cast<const DrawingFixture*>(this), &other}) {
     const VekIDftView_var copy = Copy(*this, {front}, target)[0];
-    Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(copy)->UpdateView(1);
     EXPECT_NEAR(Shown(copy).GetXMax(), 140 - 25, 0.01);
-    EXPECT_EQ(Get<VekIDftGenViewModification>(copy)->RemoveBreakView(true), S_OK);
+    EXPECT_EQ(VekGetGenerated<VekIDftGenViewModification>(copy)->RemoveBreakView(true), S_OK);
     EXPECT_NEAR(Shown(copy).GetXMax(), 140, 0.01);
     VekDibProtectedServices::DeleteSpecAndConnection(copy);
   }
   EXPECT_EQ(count(), before);
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_EQ(Dump(front), broken);
   VekDibProtectedServices::DeleteSpecAndConnection(Copy(*this, {front})[0]);
   EXPECT_EQ(count(), before) << "the sketch of the breaks stayed";
@@ -182,7 +182,7 @@ TEST_F(BrokenViewTest, UndoBringsTheWholeViewBack) {
 
 // Whoever changes the breaks shows the whole view meanwhile.
 TEST_F(BrokenViewTest, ItsPartsMoveApartAndTogetherOnTheScreen) {
-  const VekI2DGeoVisu_var shown = Get<VekIHlrView>(front);
+  const VekI2DGeoVisu_var shown = VekGetGenerated<VekIHlrView>(front);
   const auto width = [&] {
     float low[2], high[2];
     VekSysDynamicCast<Vek2DRep>(shown->GetRep())->GetBoundingElement().GetCorners(low, high);
@@ -191,7 +191,7 @@ TEST_F(BrokenViewTest, ItsPartsMoveApartAndTogetherOnTheScreen) {
   for (int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwRasterMode}) {
     SCOPED_TRACE(mode);
     parameters->SetGenerationMode(mode);
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
     ASSERT_EQ(Break(60, 90), S_OK);
     for (double expected : {140 - 25, 140, 140 - 25}) {
       EXPECT_NEAR(width(), expected, 0.01);
@@ -247,7 +247,7 @@ TEST_F(BrokenViewTest, LinesMayHaveSteps) {
   ASSERT_EQ(parameters->CreateBreak(sketch, along, draw({{60, -10}, {60, 5}, {66, 5}, {66, 50}}),
                                     draw({{96, 50}, {96, 5}, {90, 5}, {90, -10}})),
             S_OK);
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_NEAR(Shown(front).GetXMax(), 140 - 25, 0.01);
   EXPECT_THAT(Dump(front), testing::HasSubstr("line 0,0 60,0 "));
   EXPECT_THAT(Dump(front), testing::HasSubstr("line 0,12 66,12 "));
@@ -275,7 +275,7 @@ TEST_F(BrokenViewTest, AViewThatCannotBeBrokenStaysWhole) {
   ASSERT_EQ(Break(60, 90), S_OK);
   VekISpecObject_var lines = VekFields(parameters->GetBreakView()).GetFeature("BrokenLn", 1);
   VekIDrwBrokenLines_var(lines)->SetSketchElements({VekFields(lines).GetFeature("SketchElem", 1)}, {});
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_NEAR(Shown(front).GetXMax(), 140, 0.01);
   EXPECT_THAT(Dump(front), testing::HasSubstr("The breaks of the view could not be applied"));
 }
@@ -283,13 +283,13 @@ TEST_F(BrokenViewTest, AViewThatCannotBeBrokenStaysWhole) {
 // A long edge is in two pieces then, and the user's colour on both.
 TEST_F(BrokenViewTest, PiecesKeepTheColorOfTheirLine) {
   auto reds = [&] { return ChangedView(VekIView_var(front)).Red().Size(); };
-  for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList())
+  for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList())
     if (item->Get2DBox().GetXMax() - item->Get2DBox().GetXMin() > 139) ChangedView::Color(item, 255, 0, 0);
   const int lines = reds();
   ASSERT_GT(lines, 0);
   ASSERT_EQ(Break(60, 90), S_OK);
   EXPECT_EQ(reds(), 2 * lines);
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_EQ(reds(), 2 * lines);
 }
 
@@ -327,17 +327,17 @@ TEST_F(BrokenViewTest, RoundBodiesEndInAnSWhereTheStyleAsksForIt) {
     VekIView_var(front)->ListElements(VekIDrwBreakS::ClassId(), ends);
     return ends;
   };
-  const VekBaseUnknown_var feature = Get<VekIHlrView>(front);
+  const VekBaseUnknown_var feature = VekGetGenerated<VekIHlrView>(front);
   VekDftGVSModelerServices::ApplyGVSToView("DefaultGenerativeStyle", VekIDftGenView_var(feature));
   VekIDftGenGVSOverloadAccess_var style;
   VekIDftGenGVSSpecsAccess_var(feature)->GetGVSOverloadAccess(style, true);
   ASSERT_EQ(change->AddBreak({0, 27}, {0, 32}, 1, true, true), S_OK);
   EXPECT_EQ(list().Size(), 0);
   style->SetStringOverload("ViewDressup.Operators.Break.CylinderLimitEdge", "SBreak");
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   const VekListValVekBaseUnknown_var ends = list();
   ASSERT_EQ(ends.Size(), 2);
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   ASSERT_EQ(list().Size(), 2);
   EXPECT_EQ(list()[1], ends[1]);
   const auto areAllRound = [&] {
@@ -386,7 +386,7 @@ TEST_F(QuickDetailTest, ShowsTheLinesOfAnExactOne) {
   VekFields(VekIView_var(front)).SetBoolean("Locked", false);
   ASSERT_EQ(Break(20, 40, false), S_OK);
   EXPECT_EQ(Edges(Detail(1)), exact) << "of a view that is out of date";
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_EQ(Edges(Detail(1)), exact) << "of a broken view";
 }
 
@@ -398,7 +398,7 @@ TEST_F(QuickDetailTest, IsRightAfterOneUpdateWhateverItsMotherViewWaitsFor) {
   } cases[] = {{"hidden lines", [&] { parameters->SetHiddenLinesMode(VekDrwAllHiddenLines); }},
                {"another model, while it may not be updated",
                 [&] {
-                  Get<VekIDftGenLockUpdate>(front)->SetLock(true);
+                  VekGetGenerated<VekIDftGenLockUpdate>(front)->SetLock(true);
                   VekDibProtectedServices::DeleteSpecAndConnection(assembly.bracketPart.pocket);
                   assembly.bracketPart.Update();
                 }},
@@ -414,7 +414,9 @@ TEST_F(QuickDetailTest, IsRightAfterOneUpdateWhateverItsMotherViewWaitsFor) {
                 }},
                {"no box", [&] { change->RemoveBox3D(); }}};
   const VekIDftView_var detail = Detail(1);
-  const auto update = [](const VekIDftView_var& view) { Get<VekIDftGenViewUpdate>(view)->UpdateView(1); };
+  const auto update = [](const VekIDftView_var& view) {
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     const std::string before = Dump(detail);
@@ -424,7 +426,7 @@ TEST_F(QuickDetailTest, IsRightAfterOneUpdateWhateverItsMotherViewWaitsFor) {
     const std::string once = Dump(detail);
     EXPECT_NE(once, before);
     EXPECT_TRUE(IsUpToDate(detail));
-    Get<VekIDftGenLockUpdate>(front)->SetLock(false);
+    VekGetGenerated<VekIDftGenLockUpdate>(front)->SetLock(false);
     update(front);
     EXPECT_TRUE(IsUpToDate(detail)) << "it shows all that its mother view does";
     update(detail);
@@ -448,7 +450,7 @@ TEST_F(QuickDetailTest, IsOpenedLikeItsMotherView) {
 TEST_F(QuickDetailTest, MayBeOpenedByItself) {
   const VekMathPlane middle(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
   auto open = [&](const VekIDftView_var& view) {
-    return Get<VekIDftGenViewModification>(view)->AddBreakoutFromPolygon(
+    return VekGetGenerated<VekIDftGenViewModification>(view)->AddBreakoutFromPolygon(
         {{20, -30}, {50, -30}, {50, 80}, {20, 80}}, middle, true);
   };
   const VekIDftView_var detail = Detail(1);
@@ -475,8 +477,8 @@ TEST_F(QuickDetailTest, HasObjectsAndABoxOfItsOwn) {
   for (const auto& change : changes) {
     const auto before = Edges(exact);
     for (const VekIDftView_var& view : {exact, quick}) {
-      EXPECT_EQ(change(*Get<VekIDftGenViewModification>(view)), S_OK);
-      Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+      EXPECT_EQ(change(*VekGetGenerated<VekIDftGenViewModification>(view)), S_OK);
+      VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
     }
     EXPECT_NE(Edges(exact), before);
     EXPECT_EQ(Edges(quick), Edges(exact));
@@ -497,7 +499,7 @@ TEST_F(QuickDetailTest, LeavesNothingBehindWithEachUpdate) {
   const VekIContainer_var geometry = GetDrawingFactory(VekIView_var(detail));
   auto count = [&] { return geometry->ListMembersHere(VekPlane::ClassName()).Size(); };
   const int once = count();
-  for (int i = 0; i < 3; ++i) Get<VekIDftGenViewUpdate>(detail)->UpdateView(1);
+  for (int i = 0; i < 3; ++i) VekGetGenerated<VekIDftGenViewUpdate>(detail)->UpdateView(1);
   EXPECT_LE(count(), once);
 }
 

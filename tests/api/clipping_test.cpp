@@ -12,12 +12,12 @@ namespace {
 using Polygon = VekListVal<VekMathPoint2D>;
 
 struct ClippingTest : testing::Test, FrontViewFixture {
-  VekIDftGenViewModification_var change = Get<VekIDftGenViewModification>(front);
+  VekIDftGenViewModification_var change = VekGetGenerated<VekIDftGenViewModification>(front);
   VekIGenerSpec_var parameters = front;
 
   VekMathBox2D Shown(const VekIDftView_var& view) const {
     VekMathBox2D box;
-    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList())
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList())
       box.AddBox(item->Get2DBox());
     return box;
   }
@@ -63,7 +63,7 @@ TEST_F(ClippingTest, OnlyWhatLiesInTheProfileIsLeft) {
   EXPECT_FALSE(IsUpToDate(front));
   VekIDetail_var detail = parameters->GetDetail();
   EXPECT_EQ(detail->IsClipping(), S_OK);
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_NEAR(Shown(front).GetXMax(), 65, 0.01);
   VekMathPoint center;
   double radius = 0;
@@ -103,7 +103,7 @@ TEST_F(ClippingTest, BoxesShowWhatLiesInThem) {
   EXPECT_EQ(change->CopyBox3DTo(other, true), S_OK);
   EXPECT_NEAR(Shown(other).GetXMax(), 50, 0.01);
   EXPECT_EQ(change->SetBox3DClipping(1, 0), S_OK);  // switched off
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_EQ(Dump(front), whole);
   EXPECT_EQ(change->RemoveBox3D(), S_OK);
 }

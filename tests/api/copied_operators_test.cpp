@@ -21,7 +21,7 @@ struct CopiedOperatorsTest : testing::Test, FrontViewFixture {
   }
   static Polygon Spot() { return {{20, -30}, {50, -30}, {50, 80}, {20, 80}}; }
   static VekIDftGenViewModification_var Change(const VekIDftView_var& view) {
-    return Get<VekIDftGenViewModification>(view);
+    return VekGetGenerated<VekIDftGenViewModification>(view);
   }
   // Without where it stands on the sheet.
   static std::string Lines(const VekIDftView_var& view) {
@@ -29,7 +29,7 @@ struct CopiedOperatorsTest : testing::Test, FrontViewFixture {
     return text.substr(text.find('\n'));
   }
   static std::string Updated(const VekIDftView_var& view) {
-    Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
     return Lines(view);
   }
   static VekListValVekISpecObject_var OperatorsOf(const VekIDftView_var& view) {

@@ -50,12 +50,13 @@ struct CopiesTest : FrontViewFixture, testing::Test {
                                        section.Receive(), "", 0, nullptr, 4),
               S_OK);
     const VekUnicodeString style = "Own";
-    EXPECT_EQ(Get<VekIHlrView>(section)->SetGPSName(&style), S_OK);
+    EXPECT_EQ(VekGetGenerated<VekIHlrView>(section)->SetGPSName(&style), S_OK);
     VekFields(section).Unset("HiddenLinesMode");
     DefineStyle("No");
-    Get<VekIDftGenViewUpdate>(section)->UpdateView(1);
-    ChangedView::Color(Get<VekIHlrView>(section)->GetDrawItemList()[1], 255, 0, 0);
-    EXPECT_EQ(VekIDrawShape_var(Get<VekIHlrView>(section)->GetShapeList()[1])->SetStandardPattern("Wide", 1),
+    VekGetGenerated<VekIDftGenViewUpdate>(section)->UpdateView(1);
+    ChangedView::Color(VekGetGenerated<VekIHlrView>(section)->GetDrawItemList()[1], 255, 0, 0);
+    EXPECT_EQ(VekIDrawShape_var(VekGetGenerated<VekIHlrView>(section)->GetShapeList()[1])
+                  ->SetStandardPattern("Wide", 1),
               S_OK);
     return section;
   }
@@ -110,7 +111,7 @@ TEST_F(CopiesTest, LookTheSameInAnotherDrawing) {
       EXPECT_TRUE(Print(other.sheet) == printed) << "after " << updates << " updates";
       for (const VekISpecObject_var& copy : copies) {
         copy->SetUpToDate(false);
-        Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+        VekGetGenerated<VekIDftGenViewUpdate>(copy)->UpdateView(1);
       }
     }
   }
@@ -119,14 +120,14 @@ TEST_F(CopiesTest, LookTheSameInAnotherDrawing) {
 TEST_F(CopiesTest, TakeAlongWhatTheyChangeOfTheirStyle) {
   const VekIDftView_var section = MakeStyledSection();
   VekIDftGenGVSOverloadAccess_var overloads;
-  ASSERT_EQ(Get<VekIDftGenGVSSpecsAccess>(section)->GetGVSOverloadAccess(overloads, true), S_OK);
+  ASSERT_EQ(VekGetGenerated<VekIDftGenGVSSpecsAccess>(section)->GetGVSOverloadAccess(overloads, true), S_OK);
   overloads->SetIntegerOverload("Drafting.Generate.Approximate.LevelOfDetail", 7);
   const DrawingFixture other;
   for (const DrawingFixture* target : {static_cast<const DrawingFixture*>(this), &other}) {
     const VekIDftView_var copy = Copy(*this, {section}, target)[0];
     VekUnicodeString style;
     int level = 0;
-    Get<VekIHlrView>(copy)->GetGPSName(&style);
+    VekGetGenerated<VekIHlrView>(copy)->GetGPSName(&style);
     VekIGenerSpec_var(copy)->GetApproximateLevelOfDetail(&level);
     EXPECT_EQ(style, "Own");
     EXPECT_EQ(level, 7);
@@ -176,8 +177,8 @@ TEST_F(CopiesTest, OfDerivedViewsNeedNoOthers) {
       EXPECT_EQ(linesOf(copy), lines);
       const VekISpecObject_var marked = VekFields(copy).GetFeatures("Operator")[1];
       EXPECT_EQ(bool(FindCalloutView(marked)), target != &other) << "no mark in a foreign drawing";
-      VekISpecObject_var(Get<VekIHlrView>(copy))->SetUpToDate(false);
-      Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+      VekISpecObject_var(VekGetGenerated<VekIHlrView>(copy))->SetUpToDate(false);
+      VekGetGenerated<VekIDftGenViewUpdate>(copy)->UpdateView(1);
       EXPECT_EQ(linesOf(copy), lines) << "after an update";
     }
   EXPECT_EQ(VekTakeViewLetter(other.drawing), "E") << "the next view must not be taken for a copy";
@@ -219,19 +220,19 @@ TEST_F(CopiesTest, WithoutTheirLinesWaitForAnUpdate) {
   VekCCP_global_services::SetCCPType(0);
   EXPECT_EQ(CountLines(copy), 0);
   EXPECT_FALSE(IsUpToDate(copy));
-  Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(copy)->UpdateView(1);
   EXPECT_EQ(Dump(VekIView_var(copy)), look);
 }
 
 TEST_F(CopiesTest, OfIsolatedViewsStayAsTheyAre) {
   front->SetScale(0.5);
   VekISpecObject_var(front)->SetDisplayName("Front");
-  ASSERT_EQ(VekIIsolate_var(Get<VekIHlrView>(front))->Isolate(), S_OK);
+  ASSERT_EQ(VekIIsolate_var(VekGetGenerated<VekIHlrView>(front))->Isolate(), S_OK);
   const std::string printed = Print(sheet);
   const DrawingFixture other;
   const VekIDftView_var copy = Copy(*this, {front}, &other)[0];
   EXPECT_TRUE(Print(other.sheet) == printed);
-  Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(copy)->UpdateView(1);
   EXPECT_TRUE(Print(other.sheet) == printed);
 }
 
@@ -256,7 +257,7 @@ TEST_F(CopiesTest, StayAwayFromDrawingsOfAnotherScale) {
 }
 
 TEST_F(CopiesTest, LeaveTheTablesOfTheirFirstDrawing) {
-  const VekISpecObject_var generation = Get<VekIHlrView>(front);
+  const VekISpecObject_var generation = VekGetGenerated<VekIHlrView>(front);
   const VekISpecAttribute_var used = generation->GetAttribute("Internally_used_objects");
   used->Unset();
   used->SetSpecObject(generation);
@@ -273,10 +274,10 @@ TEST_F(CopiesTest, TheGenerationTellsWhatMayLeadToTheModel) {
   const VekIDftView_var section = MakeStyledSection();
   const auto count = [&](const char* interfaceName) {
     VekListValVekISpecObject_var children;
-    VekIDescendants_var(Get<VekIHlrView>(section))->GetAllChildren(interfaceName, children);
+    VekIDescendants_var(VekGetGenerated<VekIHlrView>(section))->GetAllChildren(interfaceName, children);
     return children.Size();
   };
-  EXPECT_EQ(count("VekIDrawShape"), Get<VekIHlrView>(section)->GetShapeList().Size());
+  EXPECT_EQ(count("VekIDrawShape"), VekGetGenerated<VekIHlrView>(section)->GetShapeList().Size());
   EXPECT_EQ(count("VekIDftGenViewLinks"), 1);
   EXPECT_GT(count("VekIDftGenExternalLink"), 0);
   EXPECT_EQ(count("VekIDftGen2DTo3DStabilizer"), 1) << "the line that is red";
@@ -291,7 +292,8 @@ namespace {
 struct CopiedLinesTest : CopiesTest {
   static VekListValVekISpecObject_var LinesOf(const VekIDftView_var& view) {
     VekListValVekISpecObject_var lines;
-    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList()) lines.Append(item);
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList())
+      lines.Append(item);
     return lines;
   }
 };
@@ -333,7 +335,7 @@ TEST_F(CopiedLinesTest, BelongToTheirNewView) {
 
   const VekListValVekISpecObject_var all = LinesOf(section);
   PasteInto(front, CopyOut({all.begin(), all.end()}));
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_EQ(Dump(VekIView_var(front)), lines) << "the model has no such lines there";
 }
 
@@ -342,7 +344,7 @@ TEST_F(CopiedLinesTest, AreKeptWithTheDrawing) {
   std::string look, printed;
   {
     const VekIDftView_var section = MakeStyledSection();
-    CopiedFeatures elements{LinesOf(section)[1], Get<VekIHlrView>(section)->GetShapeList()[1]};
+    CopiedFeatures elements{LinesOf(section)[1], VekGetGenerated<VekIHlrView>(section)->GetShapeList()[1]};
     const VekListValVekBaseUnknown_var extracted = CopyOut(elements);
     EXPECT_EQ(PasteInto(front, extracted).size(), 2u);
     look = Dump(VekIView_var(front));

@@ -50,7 +50,7 @@ struct DerivedViewsTest : testing::Test, FrontViewFixture {
   std::vector<VekMathPoint2D> ListDrawnPoints() const {
     constexpr int kSteps = 200;
     std::vector<VekMathPoint2D> drawn;
-    for (const IDMCurve2D_var curve : Get<VekIHlrView>(front)->GetDrawItemList()) {
+    for (const IDMCurve2D_var curve : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()) {
       double start = 0, end = 0, at[2];
       EXPECT_EQ(curve->GetParamRange(&start, &end), S_OK);
       for (int i = 0; i <= kSteps; ++i) {
@@ -116,7 +116,7 @@ TEST_F(DerivedViewsTest, AuxiliaryViewsAreMarkedHalfWayToTheirParent) {
     const VekIDftView_var parent = NewView(100, 100, Front(), false, isUpdated);
     VekIDftView_var view;
     views->CreateProjectionView(400, 100, {1, 0, 0}, parent, view.Receive(), "", 0, annotated, nullptr, 4);
-    Get<VekIDftGenViewUpdate>(parent)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(parent)->UpdateView(1);
     EXPECT_EQ(VekIView_var(parent)->GetCallouts().Size(), 1);
     VekMathPoint line[2];
     VekMathVector sight;
@@ -172,7 +172,9 @@ TEST_F(DerivedViewsTest, LettersOfMarksStandWhereTheirParentShowsNothing) {
 
 TEST_F(DerivedViewsTest, LettersOfMarksStandOffTheGapOfABreak) {
   constexpr double kFrom = 60, kTo = 90;
-  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({kFrom, 0}, {kTo, 0}, 0, true, false), S_OK);
+  ASSERT_EQ(
+      VekGetGenerated<VekIDftGenViewModification>(front)->AddBreak({kFrom, 0}, {kTo, 0}, 0, true, false),
+      S_OK);
   std::vector<VekMathPoint2D> drawn = ListDrawnPoints();
   VekMathPoint2D start, end;
   GetPointInBrokenView(front, {kFrom, 0}, start);
@@ -241,9 +243,9 @@ TEST_F(DerivedViewsTest, DetailsOfASectionFollowItsCut) {
   cut->GetSketch()->GetComponents("VekI2DLine", lines);
   double start[] = {66, -10}, end[] = {74, 60};
   VekI2DLine_var(lines[1])->SetEndPoints(start, end);
-  Get<VekIDftGenViewUpdate>(section)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(section)->UpdateView(1);
   EXPECT_FALSE(IsUpToDate(detail));
-  Get<VekIDftGenViewUpdate>(detail)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(detail)->UpdateView(1);
 
   const SectionProfile now = ReadSectionProfile(cut), shown = ReadSectionProfile(ofDetail);
   ASSERT_EQ(shown.segments.size(), 1u);
@@ -264,9 +266,10 @@ TEST_F(DerivedViewsTest, QuickDetailsKeepTheirFrameWhenTheirParentGetsAnotherOri
   views->CreateDetailViewFromCircle(300, 100, 1, {20, 5}, kRadius, front, detail.Receive(), "", 1, nullptr,
                                     4);
   SetAxisSystemOrigin(front, {30, 0, 7});
-  for (const VekIDftView_var& view : {front, detail}) Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  for (const VekIDftView_var& view : {front, detail})
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
   VekMathBox2D shown;
-  ASSERT_EQ(Get<VekIHlrView>(detail)->GetBox2D(&shown), S_OK);
+  ASSERT_EQ(VekGetGenerated<VekIHlrView>(detail)->GetBox2D(&shown), S_OK);
   EXPECT_NEAR(shown.GetXMax() - shown.GetXMin(), 2 * kRadius, 1e-3);
   EXPECT_NEAR(shown.GetYMax() - shown.GetYMin(), 2 * kRadius, 1e-3);
 }
@@ -333,7 +336,7 @@ TEST_F(DerivedViewsTest, AViewThatIsThereBecomesADerivedOne) {
                                 : type == VekDrwProjectionView ? ProjectionOf(front, profile, sight, mask)
                                                                : SectionOf(front, profile, mode, sight, mask);
     ASSERT_EQ(DeriveView(view, reference, derived), S_OK);
-    Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
     EXPECT_EQ(VekIView_var(view)->GetViewType(), type);
     EXPECT_TRUE(LookAlike(VekIGenerSpec_var(view)->GetProjectionPlane(),
                           VekIGenerSpec_var(made)->GetProjectionPlane()));
@@ -357,7 +360,7 @@ TEST_F(DerivedViewsTest, SectionsMayEndAtADepth) {
               S_OK);
     EXPECT_EQ(VekFields(VekIGenerSpec_var(view)->GetSection()).IsSet("SectionDepth"), hasDepth);
     VekMathBox2D shown;
-    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList())
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList())
       shown.AddBox(item->Get2DBox());
     EXPECT_NEAR(shown.GetXMax() - shown.GetXMin(), hasDepth ? 100 : 140, 0.01);
   }
@@ -426,10 +429,10 @@ TEST_F(DerivedViewsTest, CopiesFollowTheCopyOfTheirParentAndNobodyElse) {
   std::vector<VekMathPlane> before;
   for (const VekIDftView_var& view : originals) before.push_back(planeOf(view));
   for (const VekIDftView_var& parent : {copies[0], alone[0]})
-    Get<VekIDftGenViewModification>(parent)->ChangeProjectionPlane(side, false, false);
+    VekGetGenerated<VekIDftGenViewModification>(parent)->ChangeProjectionPlane(side, false, false);
   for (std::size_t i = 0; i < originals.size(); ++i)
     EXPECT_TRUE(LookAlike(planeOf(originals[i]), before[i])) << "view " << i;
-  Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(side, false, false);
+  VekGetGenerated<VekIDftGenViewModification>(front)->ChangeProjectionPlane(side, false, false);
   double x = 0, y = 0, firstX = 0, firstY = 0;
   for (std::size_t i = 0; i < originals.size(); ++i) {
     SCOPED_TRACE(testing::Message() << "view " << i);
@@ -518,8 +521,8 @@ TEST_F(DerivedViewsTest, LookingAtAViewWithoutContentLeavesUndo) {
     VekUndoManager::Commit();
     VekMathBox2D drawn;
     VekMathBox shown;
-    Get<VekIHlrView>(view)->GetBox2D(&drawn);
-    EXPECT_EQ(Get<VekIHlrView>(view)->GetBox3D(&shown), S_OK);
+    VekGetGenerated<VekIHlrView>(view)->GetBox2D(&drawn);
+    EXPECT_EQ(VekGetGenerated<VekIHlrView>(view)->GetBox3D(&shown), S_OK);
     EXPECT_EQ(VekUndoManager::Undo(), S_OK);
   }
 }
@@ -589,7 +592,7 @@ TEST_F(DerivedViewsTest, UpdatesLeaveNothingBehind) {
   EXPECT_GT(cut, 4);
   VekUndoManager::Begin("Update");
   for (const VekIDftView_var& view : {detail, section})
-    for (int i = 0; i < 2; ++i) Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    for (int i = 0; i < 2; ++i) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
   VekUndoManager::Commit();
   EXPECT_EQ(countMembers(), before);
   EXPECT_EQ(countCutLines(), cut);

@@ -23,7 +23,7 @@ struct ToolboxOfProgramsTest : testing::Test, FrontViewFixture {
   }
   // Whether a drawn line ends there.
   static bool IsDrawn(const VekMathPoint2D& point, const VekIDftView_var& view) {
-    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList()) {
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList()) {
       const auto [start, end] = EndsOf(item);
       if (std::min(point.DistanceTo(start), point.DistanceTo(end)) < 1e-3) return true;
     }
@@ -67,7 +67,8 @@ TEST_F(ToolboxOfProgramsTest, PointsAreProjectedToWhereTheyAreDrawn) {
   ASSERT_TRUE(Project(cut, *angled));
   EXPECT_TRUE(IsDrawn(*Project(cut, *angled), angled));
 
-  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({50, 0}, {100, 0}, 0, true, true), S_OK);
+  ASSERT_EQ(VekGetGenerated<VekIDftGenViewModification>(front)->AddBreak({50, 0}, {100, 0}, 0, true, true),
+            S_OK);
   const auto inBroken = Project(corner, *front);
   ASSERT_TRUE(inBroken);
   EXPECT_LT(inBroken->GetX(), 100) << "the break brings it nearer";
@@ -77,7 +78,7 @@ TEST_F(ToolboxOfProgramsTest, PointsAreProjectedToWhereTheyAreDrawn) {
 
 TEST_F(ToolboxOfProgramsTest, PointsAreShownWhereThe3DBoxLeavesThem) {
   enum { kBox, kSlice, kBackPlane };
-  const VekHandle<VekIDftGenViewModification> change = Get<VekIDftGenViewModification>(front);
+  const VekHandle<VekIDftGenViewModification> change = VekGetGenerated<VekIDftGenViewModification>(front);
   ASSERT_EQ(change->SetBox3D({100, -10, -10}, {200, -10, -10}, {100, 200, -10}, {100, -10, 20}, false), S_OK);
   // Two corners of the base plate, and the top of a bolt.
   const VekMathPoint inside(140, 0, 12), beside(0, 0, 12), above(75, 50, 37);
@@ -92,7 +93,7 @@ TEST_F(ToolboxOfProgramsTest, PointsAreShownWhereThe3DBoxLeavesThem) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     ASSERT_EQ(change->SetBox3DClipping(c.isOff, c.type), S_OK);
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
     EXPECT_TRUE(Project(inside, *front));
     ASSERT_EQ(bool(Project(beside, *front)), c.showsBeside);
     EXPECT_EQ(bool(Project(above, *front)), c.showsAbove);
@@ -139,14 +140,15 @@ TEST_F(ToolboxOfProgramsTest, OperatorsAreFoundInSpace) {
 TEST_F(ToolboxOfProgramsTest, WhatMovedTheModelIsToldForEachSpot) {
   const VekMathPoint corner(140, 0, 12);
   const VekIView_var broken = front;
-  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({50, 0}, {100, 0}, 0, true, true), S_OK);
+  ASSERT_EQ(VekGetGenerated<VekIDftGenViewModification>(front)->AddBreak({50, 0}, {100, 0}, 0, true, true),
+            S_OK);
   const auto inBroken = Project(corner, *front);
   ASSERT_TRUE(inBroken);
   VekMathTransformation shift;
   EXPECT_EQ(toolbox->GetTransformationAtPoint(&*inBroken, broken, &shift), S_OK);
   EXPECT_LT((shift * corner).DistanceTo({inBroken->GetX(), 0, 12}), 1e-6);
   int moved = 0;
-  for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList()) {
+  for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()) {
     VekMathTransformation ofItem;
     EXPECT_EQ(toolbox->GetUnfoldTransformation(item, &ofItem), S_OK);
     const bool liesBehind = EndsOf(item).first.GetX() > 52.5;
@@ -175,7 +177,7 @@ TEST_F(ToolboxOfProgramsTest, WhatMovedTheModelIsToldForEachSpot) {
   VekDftGenCoordConvertor(angled).SpaceToView(unfolding * cut, shown);
   EXPECT_LT(shown.DistanceTo(*laid), 1e-6);
   int level = 0, slanting = 0;
-  for (const VekIDrawItem_var& item : Get<VekIHlrView>(angled)->GetDrawItemList()) {
+  for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(angled)->GetDrawItemList()) {
     VekMathPlane plane;
     bool isCut = false;
     if (toolbox->GetProfileLinePlane(item, &plane, &isCut) != S_OK || !isCut) continue;

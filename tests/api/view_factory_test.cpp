@@ -52,12 +52,6 @@ class ViewFactoryTest : public testing::Test, protected DrawingFixture {
     EXPECT_EQ(views->CreateFrontView(x, y, plane, sources, view.Receive(), "", updateNow, nullptr, 0), S_OK);
     return view;
   }
-  template <class Interface>
-  static VekHandle<Interface> Generative(const VekIDftView_var& view) {
-    VekHandle<Interface> generative;
-    view->GetGenView(Interface::ClassId(), generative.ReceiveAny());
-    return generative;
-  }
   VekOmbObjectInContext_var InContext(const VekIPrdObject_var& instance, VekBaseUnknown* element) const {
     VekListPtrVekIPLMComponent path;
     VekOmbObjectInContext_var inContext;
@@ -89,9 +83,9 @@ TEST_F(ViewFactoryTest, MakesViewsOfSources) {
   EXPECT_EQ(PositionOf(view), std::make_pair(120.0, 80.0));
   EXPECT_EQ(VekIView_var(view)->GetViewType(), 1);
   EXPECT_EQ(VekFields(view).GetInteger("PyrVBCreated"), 1);
-  EXPECT_EQ(Generative<VekIHlrView>(view)->GetDrawItemList().Size(), 0) << "nobody asked for an update";
+  EXPECT_EQ(VekGetGenerated<VekIHlrView>(view)->GetDrawItemList().Size(), 0) << "nobody asked for an update";
 
-  VekIDftGenerSpec_var spec = Generative<VekIDftGenerSpec>(view);
+  VekIDftGenerSpec_var spec = VekGetGenerated<VekIDftGenerSpec>(view);
   VekIUnknownList_var shown;
   unsigned count = 0;
   ASSERT_EQ(spec->Get3DLinks(shown.Receive()), S_OK);
@@ -107,7 +101,7 @@ TEST_F(ViewFactoryTest, MakesViewsOfSources) {
   VekIDftView_var isometric, typed;
   EXPECT_EQ(views->CreateIsometricView(0, 0, front, sources, isometric.Receive(), "", 1, nullptr), S_OK);
   EXPECT_EQ(VekIView_var(isometric)->GetViewType(), 8);
-  EXPECT_GT(Generative<VekIHlrView>(isometric)->GetDrawItemList().Size(), 10);
+  EXPECT_GT(VekGetGenerated<VekIHlrView>(isometric)->GetDrawItemList().Size(), 10);
   EXPECT_EQ(views->CreateViewOfType(0, 0, 15, front, sources, typed.Receive(), "", 0, nullptr), S_OK);
   EXPECT_EQ(VekFields(typed).GetInteger("UnfoldedView"), 1);
 }
@@ -190,7 +184,7 @@ TEST_F(ViewFactoryTest, SectionsShowTheCutModel) {
   ASSERT_EQ(views->CreateSectionViewFromSketch(100, 100, 0, &cut, nullptr, VekMathVector(0, 1, 0), sources,
                                                view.Receive(), "", 1, nullptr),
             S_OK);
-  EXPECT_GT(Generative<VekIHlrView>(view)->GetDrawItemList().Size(), 10);
+  EXPECT_GT(VekGetGenerated<VekIHlrView>(view)->GetDrawItemList().Size(), 10);
 }
 
 TEST_F(ViewFactoryTest, SectionsLeaveTheirReferenceViewUntilTheyAreUpdated) {
@@ -221,7 +215,7 @@ TEST_F(ViewFactoryTest, SectionsLeaveTheirReferenceViewUntilTheyAreUpdated) {
 
 TEST_F(ViewFactoryTest, UpdatesRespectLocksAndKeepPositions) {
   VekIDftView_var view = NewFront(120, 80, front, true), dependent = NewFront(200, 80, front, true);
-  VekIDftGenViewUpdate_var update = Generative<VekIDftGenViewUpdate>(view);
+  VekIDftGenViewUpdate_var update = VekGetGenerated<VekIDftGenViewUpdate>(view);
   bool upToDate = false;
   EXPECT_EQ(update->IsViewUpToDate(&upToDate), S_OK);
   EXPECT_TRUE(upToDate);
@@ -233,7 +227,7 @@ TEST_F(ViewFactoryTest, UpdatesRespectLocksAndKeepPositions) {
   assembly.bracketPart.Update();
   EXPECT_EQ(update->IsViewUpToDate(&upToDate), S_OK);
   EXPECT_FALSE(upToDate);
-  VekIDftGenLockUpdate_var lock = Generative<VekIDftGenLockUpdate>(view);
+  VekIDftGenLockUpdate_var lock = VekGetGenerated<VekIDftGenLockUpdate>(view);
   lock->SetLock(true);
   EXPECT_EQ(update->UpdateView(1), 1) << "locked";
   lock->SetLock(false);
@@ -250,14 +244,14 @@ TEST_F(ViewFactoryTest, GivesViewsTheStyleThatIsAskedFor) {
       views->CreateFrontView(0, 0, front, sources, view.Receive(), "DefaultGenerativeStyle", 0, nullptr, 0),
       S_OK);
   VekUnicodeString style;
-  VekIDftGenerSpec_var spec = Generative<VekIDftGenerSpec>(view);
+  VekIDftGenerSpec_var spec = VekGetGenerated<VekIDftGenerSpec>(view);
   EXPECT_EQ(spec->GetGPSName(&style), S_OK);
   EXPECT_EQ(style, "DefaultGenerativeStyle");
   EXPECT_EQ(spec->RemoveGVS(), S_OK);
   EXPECT_EQ(spec->GetGPSName(&style), E_FAIL);
   EXPECT_EQ(views->CreateFrontView(0, 0, front, sources, other.Receive(), "../drafting/ISO", 0, nullptr, 0),
             S_OK);
-  EXPECT_EQ(Generative<VekIDftGenerSpec>(other)->GetGPSName(&style), E_FAIL) << "a name, and no path";
+  EXPECT_EQ(VekGetGenerated<VekIDftGenerSpec>(other)->GetGPSName(&style), E_FAIL) << "a name, and no path";
 }
 
 TEST_F(ViewFactoryTest, ViewsShowWhatTheirStyleSays) {
@@ -299,7 +293,7 @@ TEST_F(ViewFactoryTest, UpdatesEndWhenPositionsReferToEachOther) {
   EXPECT_EQ(ring[1]->SetReferenceView(ring[0]), E_INVALIDARG);
   for (int i = 0; i < 3; ++i)
     VekFields(VekFindViewMakeUp(ring[i])).SetLink("PositionReference", VekFindViewMakeUp(ring[(i + 1) % 3]));
-  EXPECT_EQ(Generative<VekIDftGenViewUpdate>(ring[1])->UpdateView(1), 0);
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewUpdate>(ring[1])->UpdateView(1), 0);
   for (int i = 0; i < 3; ++i) EXPECT_EQ(PositionOf(ring[i]), places[i]);
   EXPECT_EQ(NewFront(0, 0, front)->SetReferenceView(ring[0]), S_OK);
 }
@@ -316,9 +310,9 @@ TEST_F(ViewFactoryTest, AnUpdateTellsEachOfItsSteps) {
 
 TEST_F(ViewFactoryTest, UpdatesAnswerWhetherTheyRan) {
   VekIDftView_var view = NewFront(120, 80, front, true);
-  VekIDftGenViewUpdate_var update = Generative<VekIDftGenViewUpdate>(view);
-  VekIHlrView_var feature = Generative<VekIHlrView>(view);
-  VekIDftGenLockUpdate_var lock = Generative<VekIDftGenLockUpdate>(view);
+  VekIDftGenViewUpdate_var update = VekGetGenerated<VekIDftGenViewUpdate>(view);
+  VekIHlrView_var feature = VekGetGenerated<VekIHlrView>(view);
+  VekIDftGenLockUpdate_var lock = VekGetGenerated<VekIDftGenLockUpdate>(view);
   auto isUpToDate = [&] {
     bool upToDate = false;
     EXPECT_EQ(update->IsViewUpToDate(&upToDate), S_OK);
@@ -372,25 +366,25 @@ TEST_F(ViewFactoryTest, ViewsKeepWhatTheyShowWhenTheirModelIsGone) {
   bolt->Add(0, link);
   VekIDftView_var view;
   ASSERT_EQ(views->CreateFrontView(0, 0, front, bolt, view.Receive(), "", 1, nullptr, 0), S_OK);
-  const int edges = Generative<VekIHlrView>(view)->GetDrawItemList().Size();
+  const int edges = VekGetGenerated<VekIHlrView>(view)->GetDrawItemList().Size();
   EXPECT_GT(edges, 5);
   VekProductServices::Remove(assembly.firstBolt);
   for (int mode : {0, 1, 2}) {
-    EXPECT_EQ(Generative<VekIDftGenViewUpdate>(view)->UpdateView(mode), 1);
-    EXPECT_EQ(Generative<VekIDftGenViewUpdate>(view)->RunUpdate(mode), 1);
+    EXPECT_EQ(VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(mode), 1);
+    EXPECT_EQ(VekGetGenerated<VekIDftGenViewUpdate>(view)->RunUpdate(mode), 1);
   }
-  EXPECT_EQ(Generative<VekIHlrView>(view)->GetDrawItemList().Size(), edges);
+  EXPECT_EQ(VekGetGenerated<VekIHlrView>(view)->GetDrawItemList().Size(), edges);
 }
 
 TEST_F(ViewFactoryTest, PropertiesAreReadAtOnce) {
   VekIDftView_var view = NewFront(0, 0, front);
-  VekIDftGenView_var parameters = Generative<VekIDftGenView>(view);
+  VekIDftGenView_var parameters = VekGetGenerated<VekIDftGenView>(view);
   parameters->SetHiddenLinesMode(true);
   parameters->SetDressUpMode(VekIDrwAxisLine::ClassName(), true);
   parameters->SetDressUpMode(VekIDrwThread::ClassName(), false);
   parameters->SetWireframeModeA(2);
   VekHandle<VekDftGenViewProperties> properties = new VekDftGenViewProperties;
-  EXPECT_EQ(Generative<VekIDftGenerSpec>(view)->GetGenerationProperties(properties), S_OK);
+  EXPECT_EQ(VekGetGenerated<VekIDftGenerSpec>(view)->GetGenerationProperties(properties), S_OK);
   bool value = false, always = false;
   int hidden = 0;
   EXPECT_EQ(properties->GetHiddenLinesMode(hidden), S_OK);
@@ -405,10 +399,10 @@ TEST_F(ViewFactoryTest, PropertiesAreReadAtOnce) {
 
 TEST_F(ViewFactoryTest, RepresentationsAreReadAtOnce) {
   VekIDftView_var view = NewFront(0, 0, front);
-  VekIDftGenView_var parameters = Generative<VekIDftGenView>(view);
+  VekIDftGenView_var parameters = VekGetGenerated<VekIDftGenView>(view);
   auto read = [&] {
     VekHandle<VekDftGenViewProperties> properties = new VekDftGenViewProperties;
-    EXPECT_EQ(Generative<VekIDftGenerSpec>(view)->GetGenerationProperties(properties), S_OK);
+    EXPECT_EQ(VekGetGenerated<VekIDftGenerSpec>(view)->GetGenerationProperties(properties), S_OK);
     return properties;
   };
   parameters->SetFilletRep(2);
@@ -446,7 +440,7 @@ TEST_F(ViewFactoryTest, RepresentationsAreReadAtOnce) {
 
 TEST_F(ViewFactoryTest, NothingIsWrittenToNowhere) {
   VekIDftView_var view = NewFront(0, 0, front);
-  VekIDftGenerSpec_var spec = Generative<VekIDftGenerSpec>(view);
+  VekIDftGenerSpec_var spec = VekGetGenerated<VekIDftGenerSpec>(view);
   VekIDftGenerSpec::Points2D points;
   VekRawColldouble first, second;
   const HRESULT answers[] = {spec->Get3DLinks(nullptr),
@@ -490,9 +484,9 @@ TEST_F(ViewFactoryTest, TakesWhatTheUserPicks) {
   picked->RemoveAll();
   picked->Add(0, link);
   ASSERT_EQ(views->CreateFrontView(0, 0, front, picked, linked.Receive(), "", 1, nullptr, 0), S_OK);
-  const int edges = Generative<VekIHlrView>(view)->GetDrawItemList().Size();
+  const int edges = VekGetGenerated<VekIHlrView>(view)->GetDrawItemList().Size();
   EXPECT_GT(edges, 10);
-  EXPECT_EQ(edges, Generative<VekIHlrView>(linked)->GetDrawItemList().Size());
+  EXPECT_EQ(edges, VekGetGenerated<VekIHlrView>(linked)->GetDrawItemList().Size());
 }
 
 // The section knows the face, and its profile is tied to where it sees it. So does the tree, below its mark.
@@ -757,7 +751,7 @@ TEST_F(ViewFactoryTest, SectionsRunAlongAWireOfTheModel) {
     EXPECT_NEAR(at.GetX(), expected.GetX(), 1e-9);
     EXPECT_NEAR(at.GetY(), expected.GetY(), 1e-9);
   }
-  EXPECT_FALSE(VekIHlrView_var(Generative<VekIHlrView>(view))->IsHlrViewUpToDate());
+  EXPECT_FALSE(VekIHlrView_var(VekGetGenerated<VekIHlrView>(view))->IsHlrViewUpToDate());
 }
 
 TEST_F(ViewFactoryTest, TiedViewsStandInLineWithTheirReference) {
@@ -799,7 +793,7 @@ TEST_F(ViewFactoryTest, ClipsViewsToASketch) {
   EXPECT_EQ(sheet->GetViews().Size(), before + 1) << "its reference view is gone";
   EXPECT_EQ(PositionOf(view), std::make_pair(10.0, 20.0));
   VekMathBox2D box;
-  ASSERT_EQ(Generative<VekIHlrView>(view)->GetBox2D(&box), S_OK);
+  ASSERT_EQ(VekGetGenerated<VekIHlrView>(view)->GetBox2D(&box), S_OK);
   EXPECT_NEAR(box.GetXMin(), 20, 1e-6);
   EXPECT_NEAR(box.GetYMax(), 70, 1e-6);
   EXPECT_EQ(
@@ -821,7 +815,7 @@ TEST_F(ViewFactoryTest, TheLibraryMakesViewsOfLinks) {
   EXPECT_EQ(PositionOf(view), std::make_pair(0.0, 0.0));
   VekIPrdObject_var root;
   VekIDftGenViewLinks_var own;
-  Generative<VekIDftGenView>(view)->GetViewLinks(own.Receive());
+  VekGetGenerated<VekIDftGenView>(view)->GetViewLinks(own.Receive());
   EXPECT_EQ(own->GetRootContext(root.Receive()), S_OK);
   EXPECT_EQ(root, assembly.root);
 }

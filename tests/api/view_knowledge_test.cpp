@@ -7,22 +7,22 @@
 namespace {
 
 struct ViewKnowledge : testing::Test, FrontViewFixture {
-  VekIValue_var Read(const char* name) const { return Get<VekIInstance>(front)->GetValue(name); }
+  VekIValue_var Read(const char* name) const { return VekGetGenerated<VekIInstance>(front)->GetValue(name); }
   int Number(const char* name) const { return Read(name)->AsInteger(); }
   HRESULT Write(const char* name, double value) const {
     const VekIValue_var given = VekParmDictionary::CreateReal("", value);
-    return Get<VekIInstanceAttributes>(front)->SetValue(name, given);
+    return VekGetGenerated<VekIInstanceAttributes>(front)->SetValue(name, given);
   }
   HRESULT WriteText(const char* name, const char* value) const {
     const VekIValue_var given = VekParmDictionary::CreateString("", value);
-    return Get<VekIInstance>(front)->SetValue(name, given);
+    return VekGetGenerated<VekIInstance>(front)->SetValue(name, given);
   }
 };
 
 }  // namespace
 
 TEST_F(ViewKnowledge, ValuesShowAtOnce) {
-  EXPECT_EQ(Get<VekIInstance>(front)->Type(), "HlrView");
+  EXPECT_EQ(VekGetGenerated<VekIInstance>(front)->Type(), "HlrView");
   const int lines = CountLines(front);
   EXPECT_EQ(Number("DrwItemListSize"), lines);
   EXPECT_EQ(Write("HiddenLinesMode", 1), S_OK);
@@ -74,7 +74,7 @@ TEST_F(ViewKnowledge, SomeAreOnlyRead) {
   EXPECT_TRUE(Read("IsLinkLoaded")->AsBoolean());
   EXPECT_FALSE(Read("IsLinkBroken")->AsBoolean());
   VekIDftGenViewLinks_var links;
-  Get<VekIDftGenView>(front)->GetViewLinks(links.Receive());
+  VekGetGenerated<VekIDftGenView>(front)->GetViewLinks(links.Receive());
   links->RemoveAllLinks();
   EXPECT_TRUE(Read("IsLinkBroken")->AsBoolean());
 }
@@ -91,9 +91,9 @@ TEST_F(ViewKnowledge, LinesNameThePartThatTheyShow) {
   for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
     VekIGenerSpec_var(front)->SetGenerationMode(mode);
-    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
     std::set<std::string> names;
-    for (const VekIInstance_var line : Get<VekIHlrView>(front)->GetDrawItemList()) {
+    for (const VekIInstance_var line : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()) {
       ASSERT_TRUE(line);
       const VekIValue_var name = line->GetValue("InstanceNameGenItem");
       ASSERT_TRUE(name);
@@ -104,7 +104,7 @@ TEST_F(ViewKnowledge, LinesNameThePartThatTheyShow) {
          {assembly.base, assembly.bracket, assembly.firstBolt, assembly.secondBolt})
       EXPECT_TRUE(names.contains(VekIAlias_var(instance)->GetAlias().ToStdString()));
   }
-  const VekIInstance_var bare = VekIDrwHLREltFactory_var(Get<VekIHlrView>(front))
+  const VekIInstance_var bare = VekIDrwHLREltFactory_var(VekGetGenerated<VekIHlrView>(front))
                                     ->CreateGenItem(nullptr, nullptr, VekDrwVisible, nullptr);
   EXPECT_FALSE(bare->GetValue("InstanceNameGenItem"));
 }

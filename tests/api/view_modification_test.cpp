@@ -19,7 +19,7 @@ VEK_ANSWERS(OperatorsObserver, VekIViewOperatorsObserver)
 
 struct ViewModificationTest : testing::Test, FrontViewFixture {
   HRESULT Set(VekDftGenViewProperties* properties, bool update = false) const {
-    return Get<VekIDftGenViewModification>(front)->SetGenerationProperties(properties, update);
+    return VekGetGenerated<VekIDftGenViewModification>(front)->SetGenerationProperties(properties, update);
   }
   VekHandle<VekDftGenViewProperties> properties = new VekDftGenViewProperties;
   VekIGenerSpec_var parameters = front;
@@ -169,7 +169,7 @@ TEST_F(ViewModificationTest, ViewsShowOtherObjects) {
     }
     return list;
   };
-  VekIDftGenViewModification_var modification = Get<VekIDftGenViewModification>(front);
+  VekIDftGenViewModification_var modification = VekGetGenerated<VekIDftGenViewModification>(front);
   const int before = CountLines(front);
   VekIDftView_var other = NewView(300, 100, Front());
   EXPECT_EQ(modification->ReplaceLinks(nullptr, true), E_INVALIDARG);

@@ -109,8 +109,8 @@ TEST_F(GeneratedDimensions, StayWhereTheyAreWhenNothingChanged) {
   };
   const std::vector<double> before = list();
   EXPECT_GT(before.size(), 20U);
-  FrontViewFixture::Get<VekISpecObject>(VekIDftView_var(top))->SetUpToDate(false);
-  FrontViewFixture::Get<VekIDftGenViewUpdate>(VekIDftView_var(top))->UpdateView(1);
+  VekGetGenerated<VekISpecObject>(top)->SetUpToDate(false);
+  VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(1);
   EXPECT_EQ(before, list());
 }
 
@@ -279,8 +279,8 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
   const VekISpecObject_var pin = part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 5), 20);
   part.Update();
   for (const VekIView_var& view : {top, front}) {
-    FrontViewFixture::Get<VekISpecObject>(VekIDftView_var(view))->SetUpToDate(false);
-    FrontViewFixture::Get<VekIDftGenViewUpdate>(VekIDftView_var(view))->UpdateView(1);
+    VekGetGenerated<VekISpecObject>(view)->SetUpToDate(false);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
   }
   const VekBaseUnknown_var wall = Face(30, 15, 20);
   VekListValVekISpecObject_var sketches;

@@ -88,13 +88,12 @@ struct PickedThread : testing::Test, DrawingFixture {
     return view;
   }
   static void Update(const VekIView_var& view) {
-    VekIDftGenViewUpdate_var update;
-    VekIDftView_var(view)->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
+    const auto update = VekGetGenerated<VekIDftGenViewUpdate>(view);
     update->UpdateView(0);
   }
   static std::vector<VekIDrwTmpCreateThreadDim_var> ListLines(const VekIView_var& view) {
     std::vector<VekIDrwTmpCreateThreadDim_var> lines;
-    for (const VekIDrawItem_var& item : FrontViewFixture::Get<VekIHlrView>(view)->GetDrawItemList()) {
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList()) {
       VekISpecObject_var feature;
       if (SUCCEEDED(item->Get3DFeature(feature.Receive(), 1)) && VekIPrtTechResThread_var(feature))
         lines.push_back(item);

@@ -70,9 +70,8 @@ TEST(Elements, AViewTellsItsAnnotationsHowItLies) {
   VekIDftView_var view = f.AddView(0, 0, "V");
   view->SetScale(0.5);
   view->SetAngle(1);
-  VekIAnnEltInContext_var generated;
-  ASSERT_EQ(S_OK,
-            view->GetGenView(VekIAnnEltInContext::ClassId(), reinterpret_cast<void**>(generated.Receive())));
+  const auto generated = VekGetGenerated<VekIAnnEltInContext>(view);
+  ASSERT_TRUE(generated);
   VekIAnn2DPresentationContext_var context;
   ASSERT_EQ(S_OK, generated->Get2DPresentationContext(context.Receive()));
   double scale = 0, second = 0, angle = 0;

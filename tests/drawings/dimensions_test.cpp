@@ -32,15 +32,14 @@ struct DimensionedSheet {
     DrawingWork work;
     work.hasDimensions = true;
     work.looks.push_back([generationMode](DrawnView& view) {
-      view.Get<VekIDftGenView>()->SetGenerativeParametersMode(generationMode);
+      VekGetGenerated<VekIDftGenView>(view.view)->SetGenerativeParametersMode(generationMode);
     });
     EXPECT_TRUE(drawing.Make(work));
     sheet = VekGetDrawing(drawing.GetDocument())->GetSheets()[1];
   }
   void Update() const {
     for (const VekIDftView_var view : sheet->GetViews()) {
-      VekIDftGenViewUpdate_var generated;
-      view->GetGenView(VekIDftGenViewUpdate::ClassId(), generated.ReceiveAny());
+      const auto generated = VekGetGenerated<VekIDftGenViewUpdate>(view);
       if (generated) {
         EXPECT_EQ(S_OK, generated->UpdateView(1));
       }

@@ -155,8 +155,7 @@ TEST(DressUpOfParts, AMarkGoesWithTheBreakoutThatShowedItsHole) {
   const Assembly assembly;
   const ShownPart shown(assembly, FromAbove());
   const std::string before = shown.Dump();
-  VekIDftGenViewModification_var change;
-  VekIDftView_var(shown.view)->GetGenView(VekIDftGenViewModification::ClassId(), change.ReceiveAny());
+  const auto change = VekGetGenerated<VekIDftGenViewModification>(shown.view);
   const VekMathPlane belowTheHead(VekMathPoint(0, 0, 16.5), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
   ASSERT_EQ(change->AddBreakoutFromPolygon({{15, 15}, {45, 15}, {45, 45}, {15, 45}}, belowTheHead, true),
             S_OK);

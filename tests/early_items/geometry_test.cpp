@@ -263,7 +263,7 @@ TEST(GeneratedGeometry, AnswersWithoutContradiction) {
   const double c = std::cos(0.5), s = std::sin(0.5);
   const VekMathPlane leaning({30, 40, 50}, VekMathVector(c, s, 0), VekMathVector(-s * 0.6, c * 0.6, 0.8));
   for (const VekIDftView_var& view : {drawing.front, drawing.NewView(300, 100, leaning)}) {
-    const auto items = FrontViewFixture::Get<VekIHlrView>(view)->GetDrawItemList();
+    const auto items = VekGetGenerated<VekIHlrView>(view)->GetDrawItemList();
     for (int i = 1; i <= items.Size(); ++i) {
       SCOPED_TRACE(i);
       if (const IDMCurve2D_var curve = items[i]) ExpectToFitTogether(*curve);

@@ -152,8 +152,7 @@ TEST_F(DrawTest, PrintsKeptDrawingsAgain) {
     const VekISheet_var sheet = VekGetDrawing(drawing)->GetSheets()[1];
     int updated = 0;
     for (const VekIDftView_var view : sheet->GetViews()) {
-      VekIDftGenViewUpdate_var update;
-      if (view) view->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
+      const auto update = VekGetGenerated<VekIDftGenViewUpdate>(view);
       if (!update) continue;
       EXPECT_EQ(update->UpdateView(1), S_OK);
       ++updated;

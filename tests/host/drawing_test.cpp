@@ -73,7 +73,7 @@ struct DrawingTest : testing::Test {
   // What the view covers of the sheet in truth.
   static VekMathBox2D GetCovered(const DrawnView& view) {
     VekMathBox2D shown = view.shown, covered;
-    if (shown.IsEmpty()) view.Get<VekIHlrView>()->GetBox2D(&shown);
+    if (shown.IsEmpty()) VekGetGenerated<VekIHlrView>(view.view)->GetBox2D(&shown);
     for (double x : {shown.GetXMin(), shown.GetXMax()})
       for (double y : {shown.GetYMin(), shown.GetYMax()}) {
         double sheetX = 0, sheetY = 0;
@@ -122,7 +122,7 @@ TEST(Drawing, BreaksRasterViewsWhereItBreaksExactOnes) {
     drawing.Make(ReadArguments(arguments, ListOptions()).work);
     const DrawnView& front = drawing.GetMainView(kFrontPlace);
     VekMathBox2D inView;
-    front.Get<VekIHlrView>()->GetBox2D(&inView);
+    VekGetGenerated<VekIHlrView>(front.view)->GetBox2D(&inView);
     return std::array{DrawingTest::GetCovered(front), inView};
   };
   const auto exact = cover({"--break", "-30,5"}), raster = cover({"--raster", "--break", "-30,5"});

@@ -25,7 +25,7 @@ struct GeometryFactoryTest : testing::Test, FrontViewFixture {
   VekPLine* Line(const VekMathPlane& support) const {
     return geometry->CreatePLine(VekSurParam(0, 0), VekSurParam(30, 40), geometry->CreatePlane(support));
   }
-  VekHandle<VekIDftGenGeomFactory> factory = Get<VekIDftGenGeomFactory>(front);
+  VekHandle<VekIDftGenGeomFactory> factory = VekGetGenerated<VekIDftGenGeomFactory>(front);
   VekGeoFactory_var geometry;
   VekMathPlane plane;
 };
@@ -41,7 +41,7 @@ TEST_F(GeometryFactoryTest, ItemsAreMadeOfWhatLiesInTheView) {
   int red = 0, green = 0, blue = 0;
   VekDftVisPropertiesToolbox::GetColor(items[1], red, green, blue);
   EXPECT_EQ(red, 255);
-  const VekISpecObject_var table = VekFields(Get<VekIHlrView>(front)).GetFeature("GMETable");
+  const VekISpecObject_var table = VekFields(VekGetGenerated<VekIHlrView>(front)).GetFeature("GMETable");
   EXPECT_EQ(VekFields(table).GetFeatures("ListOfGME").Size(), 0) << "the user changed nothing";
   EXPECT_TRUE(VekIGenItemMappingTable_var(table)->IsGMECreationAllowed()) << "and may do so again";
 }

@@ -46,8 +46,7 @@ TEST(GenerationContext, OfAView) {
   VekIView_var view = drawing.AddView(100, 100, "View");
   VekIGenerSpec_var(view)->SetScan3DRepsMode(3);
   VekFields(view).SetInteger("UnfoldedView", 1);
-  VekISpecObject_var feature;
-  VekIDftView_var(view)->GetGenView(VekISpecObject::ClassId(), feature.ReceiveAny());
+  const auto feature = VekGetGenerated<VekISpecObject>(view);
   for (const VekBaseUnknown_var& start : {VekBaseUnknown_var(view), VekBaseUnknown_var(feature)}) {
     VekDftGenContext_var context;
     ASSERT_EQ(NewGenContext(start, context.Receive()), S_OK);

@@ -150,8 +150,7 @@ TEST_F(NavigationTest, WhatLinksShow) {
 TEST_F(NavigationTest, WhatTheUserReadsOfAView) {
   DrawingFixture drawing;
   VekIView_var view = drawing.AddView(100, 100, "View");
-  VekIDftGenView_var generative;
-  VekIDftView_var(view)->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny());
+  const auto generative = VekGetGenerated<VekIDftGenView>(view);
   VekIDftGenViewLinksAnalyzer_var analyzer;
   EXPECT_EQ(Toolbox::GetAnalyzerFromView(VekIDftView_var(view), analyzer.Receive()), S_OK);
   VekIDftGenViewLinks_var links = analyzer;

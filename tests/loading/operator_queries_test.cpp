@@ -53,7 +53,7 @@ TEST_F(OperatorQueriesTest, OperatorsGetInEachOthersWay) {
 
 TEST_F(OperatorQueriesTest, ItemsAreFoundByTheOperatorThatDrewThem) {
   const VekISpecObject_var detail = VekIGenerSpec_var(Detail(1))->GetDetail();
-  const VekIDrawItem_var drawn = Get<VekIHlrView>(front)->GetDrawItemList()[3];
+  const VekIDrawItem_var drawn = VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()[3];
   ASSERT_EQ(AddProvenance(drawn, detail, nullptr), S_OK);
   GeneratedItems items, others;
   EXPECT_EQ(ListItemsOfOperators(front, VekDftQuickUnclippedDetailBit, items), S_OK);
@@ -89,7 +89,7 @@ TEST_F(OperatorQueriesTest, QuickDetailsAreFoundFromTheirMother) {
 TEST_F(OperatorQueriesTest, WeldingLinesAreFoundWhereTheyPassBy) {
   // Along the top and the bottom of the base plate.
   VekIDrawItem_var top, bottom;
-  for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList()) {
+  for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()) {
     const auto [start, end] = EndsOf(item);
     if (start.DistanceTo(end) < 139) continue;
     (start.GetY() > 6 ? top : bottom) = item;

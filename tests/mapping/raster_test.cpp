@@ -450,13 +450,15 @@ struct ChangedRasterView : FrontViewFixture {
     values.SetShowAttr(VekHidden);
     VekIVisProperties_var(At(front, kHidden)[1])->SetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
   }
-  static void Update(const VekIDftView_var& view) { Get<VekIDftGenViewUpdate>(view)->UpdateView(1); }
+  static void Update(const VekIDftView_var& view) {
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  }
 
   // Lines through a point of the model.
   static Items At(const VekIDftView_var& view, VekMathPoint2D point) {
     Items found;
     GetPointInBrokenView(view, point, point);
-    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList()) {
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList()) {
       double start = 0, end = 0, at[2];
       const IDMCurve2D_var curve = item;
       curve->GetParamRange(&start, &end);
@@ -487,7 +489,7 @@ struct ChangedRasterView : FrontViewFixture {
 TEST(RasterChanges, SurviveWhatBefallsTheirView) {
   using View = VekIDftView_var;
   ChangedRasterView drawn;
-  const VekIDftGenViewModification_var change = drawn.Get<VekIDftGenViewModification>(drawn.front);
+  const auto change = VekGetGenerated<VekIDftGenViewModification>(drawn.front);
   Bracket& bracket = drawn.assembly.bracketPart;
   View shown = drawn.front;
   double height = drawn.kRed.GetY();

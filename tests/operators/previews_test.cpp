@@ -80,7 +80,7 @@ TEST(Previews, ShowWhatWasMovedSinceTheViewWasDrawn) {
   const FrontViewFixture drawing;
   const VekIDftView_var view = drawing.front;
   const VekIGenerSpec_var spec = view;
-  const auto modification = FrontViewFixture::Get<VekIDftGenViewModification>(view);
+  const auto modification = VekGetGenerated<VekIDftGenViewModification>(view);
   const auto moveLines = [](const VekISketch_var& sketch) {
     VekListValVekI2DWFGeometry_var lines;
     sketch->GetComponents("VekI2DLine", lines);
@@ -127,7 +127,7 @@ TEST(Previews, ShowWhatWasMovedSinceTheViewWasDrawn) {
     EXPECT_FALSE(FrontViewFixture::IsUpToDate(view));
     EXPECT_GT(CountRed(VekI2DGeoVisu_var(view)->GetRep()), 0);
     EXPECT_EQ(CountRed(VekIDibPrintGeoVisu_var(view)->GetRep()), 0);
-    FrontViewFixture::Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
     EXPECT_EQ(CountRed(VekI2DGeoVisu_var(view)->GetRep()), 0);
   }
 }

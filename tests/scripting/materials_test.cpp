@@ -51,7 +51,7 @@ TEST_F(ScriptedSheet, HatchesASectionByItsMaterial) {
       "material.CreateHatchingPattern('Steel', 1, 0, 60, [5.0], [1], [1], [0])";
   VekMatAppliedAccess::SetMaterial(assembly.document, VekCreateMaterial(material));
   ASSERT_EQ(Run(kSection), "");
-  Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
   EXPECT_THAT(LinesOf(LastView()), testing::HasSubstr("Steel at 60"));
   VekMatAppliedAccess::SetMaterial(assembly.document, nullptr);
 }

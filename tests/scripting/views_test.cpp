@@ -56,7 +56,7 @@ TEST_F(ScriptedSheet, DrawsTheSameWhicheverWayItIsAsked) {
     std::string lines[2];
     for (int way : {0, 1}) {
       ASSERT_EQ(Run(way ? c.defined : c.made), "");
-      Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
+      VekGetGenerated<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
       lines[way] = LinesOf(LastView());
     }
     EXPECT_EQ(lines[0], lines[1]);
@@ -84,7 +84,7 @@ TEST_F(ScriptedSheet, AViewMayWaitForItsUpdate) {
                     ", properties)\nassert view.GetHiddenLinesMode() == 1"),
                 "");
       EXPECT_EQ(sheet->GetViews().Size(), before + 1);
-      Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
+      VekGetGenerated<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
       lines[updatesNow] = LinesOf(LastView());
     }
     EXPECT_EQ(lines[0], lines[1]);
@@ -104,7 +104,7 @@ TEST_F(ScriptedSheet, UnfoldsAViewToAllSides) {
                   "view.DefineStandardView(front, " +
                   std::string(kind) + ")"),
               "");
-    Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
     EXPECT_EQ(LinesOf(LastView()), LinesOf(made));
     EXPECT_EQ(LastView()->GetViewType(), made->GetViewType());
     pictures.insert(LinesOf(made));
@@ -121,7 +121,7 @@ TEST_F(ScriptedSheet, TheNextUpdateShowsWhatWasChanged) {
     ASSERT_EQ(Run(std::string("view = make()\nview.") + change), "");
     const VekIView_var view = LastView();
     EXPECT_EQ(LinesOf(view), LinesOf(front));
-    Get<VekIDftGenViewUpdate>(view)->RunUpdate(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->RunUpdate(1);
     EXPECT_NE(LinesOf(view), LinesOf(front));
   }
 }
@@ -143,7 +143,7 @@ view.UpdateView()
   EXPECT_EQ(VekIView_var(top)->GetCallouts().Size(), 1);
   EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 0);
   ASSERT_EQ(Run("make().DefineSectionFromParent([-5, 30, 155, 30], 'Section', 'Offset', 1, top)"), "");
-  Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
   EXPECT_EQ(LinesOf(LastView()), section);
 }
 
@@ -178,8 +178,8 @@ assert top.HasBox3D() and not top.IsClipping()
                 "assert not front.GetBrokenLineCount() and not front.GetBreakoutCount() and not "
                 "front.IsClipping()"),
             "");
-  Get<VekIDftGenViewModification>(front)->RemoveBox3D();
-  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  VekGetGenerated<VekIDftGenViewModification>(front)->RemoveBox3D();
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_EQ(LinesOf(front), whole);
 }
 

@@ -25,14 +25,8 @@ struct FrontViewFixture : DrawingFixture {
     return view;
   }
 
-  template <class Interface>
-  static VekHandle<Interface> Get(const VekIDftView_var& view) {
-    VekHandle<Interface> generated;
-    view->GetGenView(Interface::ClassId(), generated.ReceiveAny());
-    return generated;
-  }
   static int CountLines(const VekIDftView_var& view) {
-    return Get<VekIHlrView>(view)->GetDrawItemList().Size();
+    return VekGetGenerated<VekIHlrView>(view)->GetDrawItemList().Size();
   }
   // Of a drawn line, in the view's coordinates.
   static std::pair<VekMathPoint2D, VekMathPoint2D> EndsOf(const VekIDrawItem_var& item) {
@@ -44,7 +38,7 @@ struct FrontViewFixture : DrawingFixture {
   }
   static bool IsUpToDate(const VekIDftView_var& view) {
     bool upToDate = false;
-    Get<VekIDftGenViewUpdate>(view)->IsViewUpToDate(&upToDate);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->IsViewUpToDate(&upToDate);
     return upToDate;
   }
   static VekMathPoint2D OnSheet(const VekIDftView_var& view, const VekMathPoint& point) {

@@ -22,7 +22,7 @@ struct LinkedSketch : testing::Test, FrontViewFixture {
       count += bool(element);
     return count;
   }
-  void Update() const { Get<VekIDftGenViewUpdate>(front)->UpdateView(1); }
+  void Update() const { VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1); }
 
   VekIView_var plain = AddView(300, 100, "Plain");
 };
@@ -33,7 +33,7 @@ TEST_F(LinkedSketch, ShowsWhatTheViewShows) {
   profile.Append(VekMathPoint2D(200, 10));
   VekIDftView_var section;
   views->CreateSectionView(100, 300, 0, profile, {0, 0, -1}, front, section.Receive(), "", 1, nullptr, 0);
-  const int areas = Get<VekIHlrView>(section)->GetShapeList().Size();
+  const int areas = VekGetGenerated<VekIHlrView>(section)->GetShapeList().Size();
   ASSERT_GT(areas, 2);
   for (const VekIDftView_var& view : {front, section}) {
     const VekIDrwSubSketchWithLink_var sketch = VekCopyViewWithLink(view, plain);
@@ -49,13 +49,14 @@ TEST_F(LinkedSketch, ShowsWhatTheViewShows) {
 }
 
 TEST_F(LinkedSketch, ShowsBreaksAndRasterResults) {
-  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({40, 0}, {60, 0}, 0, true, false), S_OK);
+  ASSERT_EQ(VekGetGenerated<VekIDftGenViewModification>(front)->AddBreak({40, 0}, {60, 0}, 0, true, false),
+            S_OK);
   for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
     VekIGenerSpec_var(front)->SetGenerationMode(mode);
     Update();
     const VekIDrwSubSketchWithLink_var sketch = VekCopyViewWithLink(front, plain);
-    EXPECT_EQ(Get<VekIHlrView>(front)->IsAResultHRV() == S_OK, mode == VekDrwApproximateMode);
+    EXPECT_EQ(VekGetGenerated<VekIHlrView>(front)->IsAResultHRV() == S_OK, mode == VekDrwApproximateMode);
     EXPECT_GE(Count<VekI2DCurve>(sketch), CountLines(front) + 2) << "where it was broken stands a line each";
   }
 }
@@ -75,7 +76,7 @@ TEST_F(LinkedSketch, FollowsTheNextUpdate) {
   EXPECT_LT(CountLines(front), before);
 
   const int lines = CountLines(front);
-  EXPECT_EQ(Get<VekIIsolate>(front)->Isolate(), S_OK);
+  EXPECT_EQ(VekGetGenerated<VekIIsolate>(front)->Isolate(), S_OK);
   EXPECT_EQ(sketch->Synchronize(), S_OK);
   EXPECT_GE(Count<VekI2DCurve>(sketch), lines) << "plain lines are copied too";
   VekDibProtectedServices::DeleteSpecAndConnection(front);

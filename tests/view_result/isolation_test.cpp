@@ -16,7 +16,7 @@ namespace {
 struct IsolatedView : testing::Test, FrontViewFixture {
   static VekListValVekBaseUnknown_var Isolate(const VekIDftView_var& view) {
     VekListValVekBaseUnknown_var created;
-    EXPECT_EQ(Get<VekIIsolate>(view)->Isolate(&created), S_OK);
+    EXPECT_EQ(VekGetGenerated<VekIIsolate>(view)->Isolate(&created), S_OK);
     return created;
   }
   // The isolated view has not grown: those beside it stand elsewhere than beside one that has.
@@ -24,21 +24,23 @@ struct IsolatedView : testing::Test, FrontViewFixture {
     const std::string drawn = Dump(view);
     return drawn.substr(drawn.find('\n'));
   }
-  static void Update(const VekIDftView_var& view) { Get<VekIDftGenViewUpdate>(view)->UpdateView(1); }
+  static void Update(const VekIDftView_var& view) {
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  }
 };
 
 TEST_F(IsolatedView, NoUpdateTouchesIt) {
   EXPECT_GT(Isolate(front).Size(), 10);
   VekProductServices::Remove(assembly.firstBolt);
   EXPECT_TRUE(IsUpToDate(front));
-  const VekIDftGenViewUpdate_var update = Get<VekIDftGenViewUpdate>(front);
+  const VekIDftGenViewUpdate_var update = VekGetGenerated<VekIDftGenViewUpdate>(front);
   for (int mode : {0, 1, 2}) {
     SCOPED_TRACE(mode);
     EXPECT_EQ(update->UpdateView(mode), 1);
     EXPECT_EQ(update->RunUpdate(mode), 1);
     EXPECT_EQ(CountLines(front), 0);
   }
-  const VekISpecObject_var feature = Get<VekISpecObject>(front);
+  const VekISpecObject_var feature = VekGetGenerated<VekISpecObject>(front);
   feature->SetUpToDate(false);
   VekISpecObject_var(front)->Update();
   EXPECT_EQ(CountLines(front), 0);
@@ -62,12 +64,12 @@ TEST_F(IsolatedView, OneUndoBringsBackTheViewThatFollows) {
 
 TEST_F(IsolatedView, RefusesWhatWouldNotShow) {
   const VekIDftView_var other = NewView(400, 100, Front());
-  EXPECT_EQ(Get<VekIDftGenViewModification>(other)->AddBreakoutFromPolygon(
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewModification>(other)->AddBreakoutFromPolygon(
                 {{0, 0}, {20, 0}, {20, 20}},
                 VekMathPlane(VekMathPoint(0, 5, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), true),
             S_OK);
   Isolate(front);
-  const VekIDftGenViewModification_var change = Get<VekIDftGenViewModification>(front);
+  const VekIDftGenViewModification_var change = VekGetGenerated<VekIDftGenViewModification>(front);
   const int elements = VekFields(front).GetFeatures(kViewElements).Size();
   for (const bool update : {false, true}) {
     EXPECT_TRUE(FAILED(change->AddBreak({20, 0}, {40, 0}, 0, update, false)));
@@ -75,7 +77,8 @@ TEST_F(IsolatedView, RefusesWhatWouldNotShow) {
     EXPECT_TRUE(FAILED(change->ClipByCircle(0, {20, 10}, 10, update)));
     EXPECT_TRUE(FAILED(change->SetBox3D({}, {50, 0, 0}, {0, 50, 0}, {0, 0, 50}, update)));
     EXPECT_TRUE(FAILED(change->ChangeProjectionPlane(VekMathPlane(), update, false)));
-    EXPECT_TRUE(FAILED(Get<VekIDftGenViewModification>(other)->CopyBreakoutsTo(VekIView_var(front), update)));
+    EXPECT_TRUE(FAILED(
+        VekGetGenerated<VekIDftGenViewModification>(other)->CopyBreakoutsTo(VekIView_var(front), update)));
   }
   EXPECT_EQ(VekFields(front).GetFeatures(kViewElements).Size(), elements);
   EXPECT_EQ(VekFields(front).GetFeatures("Operator").Size(), 0);
@@ -87,11 +90,14 @@ TEST_F(IsolatedView, StaysWhenTheViewThatItWasTakenFromTurns) {
       views->CreateProjectionView(300, 100, {1, 0, 0}, front, side.Receive(), "", 1, nullptr, nullptr, 0),
       S_OK);
   const VekIDrwText_var note = VekIDrwAnnotationFactory_var(side)->CreateText(30, 40, "Note");
-  EXPECT_EQ(Get<VekIDftGenViewModification>(side)->AddBreak({-40, 0}, {-20, 0}, 0, true, false), S_OK);
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewModification>(side)->AddBreak({-40, 0}, {-20, 0}, 0, true, false),
+            S_OK);
   const VekMathPoint2D before = OnSheet(side, {10, 20, 30});
   Isolate(side);
-  EXPECT_TRUE(Get<VekISpecObject>(side)->IsUpToDate());
-  EXPECT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(VekMathPlane(), true, false), S_OK);
+  EXPECT_TRUE(VekGetGenerated<VekISpecObject>(side)->IsUpToDate());
+  EXPECT_EQ(
+      VekGetGenerated<VekIDftGenViewModification>(front)->ChangeProjectionPlane(VekMathPlane(), true, false),
+      S_OK);
   double x = 0, y = 0;
   note->GetPosition(x, y);
   EXPECT_EQ(std::pair(x, y), std::pair(30.0, 40.0));

@@ -68,12 +68,14 @@ TEST_F(MonitorsTest, AllThatWasTakenFromAMainViewTurnsWithIt) {
   ExpectInStep();
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    ASSERT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(c.plane, true, c.movesOrigin), 0);
+    ASSERT_EQ(VekGetGenerated<VekIDftGenViewModification>(front)->ChangeProjectionPlane(c.plane, true,
+                                                                                        c.movesOrigin),
+              0);
     ExpectInStep();
     for (const VekIDftView_var& view : derived) {
       EXPECT_EQ(IsUpToDate(view), view == derived[0] || view == derived[3])
           << "those in line with it are computed, too";
-      Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+      VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
     }
     ExpectInStep();
 
@@ -91,7 +93,7 @@ TEST_F(MonitorsTest, AllThatWasTakenFromAMainViewTurnsWithIt) {
 TEST_F(MonitorsTest, ViewsThatWereTakenFromOthersDoNotTurnByThemselves) {
   for (const VekIDftView_var& view : derived) {
     const VekMathPlane before = VekIGenerSpec_var(view)->GetProjectionPlane();
-    Get<VekIDftGenViewModification>(view)->ChangeProjectionPlane(kTurned, false, false);
+    VekGetGenerated<VekIDftGenViewModification>(view)->ChangeProjectionPlane(kTurned, false, false);
     EXPECT_TRUE(LookAlike(VekIGenerSpec_var(view)->GetProjectionPlane(), before));
   }
   ExpectInStep();
@@ -107,10 +109,10 @@ TEST_F(MonitorsTest, DerivedViewsFollowTheirParentWhereverTheyStand) {
     before.push_back(VekIGenerSpec_var(view)->GetProjectionPlane());
   }
   ExpectInStep();
-  Get<VekIDftGenViewModification>(other)->ChangeProjectionPlane(kTurned, false, false);
+  VekGetGenerated<VekIDftGenViewModification>(other)->ChangeProjectionPlane(kTurned, false, false);
   for (int i = 0; i < 4; ++i)
     EXPECT_TRUE(LookAlike(VekIGenerSpec_var(derived[i])->GetProjectionPlane(), before[i])) << i;
-  Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(above, false, false);
+  VekGetGenerated<VekIDftGenViewModification>(front)->ChangeProjectionPlane(above, false, false);
   ExpectInStep();
   EXPECT_TRUE(LookAlike(VekIGenerSpec_var(other)->GetProjectionPlane(), kTurned));
 }
@@ -123,7 +125,8 @@ TEST_F(MonitorsTest, PlanesThatAreNoneChangeNothing) {
         VekMathPlane({}, VekMathVector(none, 0, 0), VekMathVector(0, 0, 1)),
         VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(-1, 0, 0)),
         VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0.3, 0, 1))})
-    EXPECT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(plane, true, true), E_INVALIDARG);
+    EXPECT_EQ(VekGetGenerated<VekIDftGenViewModification>(front)->ChangeProjectionPlane(plane, true, true),
+              E_INVALIDARG);
   EXPECT_EQ(Dump(front), before);
   ExpectInStep();
 }
@@ -143,16 +146,16 @@ TEST_F(MonitorsTest, FramesOfDetailsTurnAboutTheOriginOfTheirParent) {
     return shown;
   };
   const VekMathPoint2D before = findFrame();
-  Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, false, false);
+  VekGetGenerated<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, false, false);
   EXPECT_LT(findFrame().DistanceTo(before), 1e-6);
 }
 
 // What users drew in them would move away from the model.
 TEST_F(MonitorsTest, ViewsKeepTheirOriginWhenTheirParentTurnsAboutAnother) {
   TieFrontToAxisSystem();
-  Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, true, false);
+  VekGetGenerated<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, true, false);
   for (const VekIDftView_var& view : derived) {
-    Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
     EXPECT_LT(VekIGenerSpec_var(view)->GetProjectionPlane().GetOrigin().DistanceTo({}), 1e-6);
   }
   ExpectInStep();
@@ -161,7 +164,8 @@ TEST_F(MonitorsTest, ViewsKeepTheirOriginWhenTheirParentTurnsAboutAnother) {
 TEST_F(MonitorsTest, UndoAndReopeningLeaveAllInStep) {
   const VekMathPlane before = VekIGenerSpec_var(derived[2])->GetProjectionPlane();
   VekUndoManager::Begin("Turn");
-  EXPECT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, false, false), 0);
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, false, false),
+            0);
   VekUndoManager::Commit();
   ExpectInStep();
   EXPECT_FALSE(LookAlike(VekIGenerSpec_var(derived[2])->GetProjectionPlane(), before));

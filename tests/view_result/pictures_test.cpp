@@ -38,7 +38,7 @@ namespace {
 struct PicturesTest : testing::Test, FrontViewFixture {
   static std::vector<VekIDrwPicture_var> PicturesOf(const VekIDftView_var& view) {
     std::vector<VekIDrwPicture_var> pictures;
-    for (const VekIDrwPicture_var picture : Get<VekIHlrView>(view)->GetImageList())
+    for (const VekIDrwPicture_var picture : VekGetGenerated<VekIHlrView>(view)->GetImageList())
       pictures.push_back(picture);
     return pictures;
   }
@@ -52,7 +52,7 @@ struct PicturesTest : testing::Test, FrontViewFixture {
   static void ExpectReason(const VekIDftView_var& view, const char* reason) {
     VekListPtrVekDrwViewError errors;
     int more = 0;
-    VekIDftViewErrorsMng_var(Get<VekIHlrView>(view))->GetErrors(errors, more);
+    VekIDftViewErrorsMng_var(VekGetGenerated<VekIHlrView>(view))->GetErrors(errors, more);
     ASSERT_EQ(errors.Size(), 1);
     EXPECT_THAT((errors[1]->GetNLSMessage() + errors[1]->GetMoreInfo()).ToStdString(),
                 testing::HasSubstr(reason));
@@ -91,7 +91,7 @@ struct PicturesTest : testing::Test, FrontViewFixture {
   static Images PrintedImagesOf(const VekIDftView_var& view) {
     Images images;
     OwnedRep printed;
-    printed.Reset(VekIDrwPrintable_var(Get<VekIHlrView>(view))->BuildPrintRep());
+    printed.Reset(VekIDrwPrintable_var(VekGetGenerated<VekIHlrView>(view))->BuildPrintRep());
     CollectImages(*printed.Get(), images);
     return images;
   }
@@ -104,7 +104,7 @@ struct PicturesTest : testing::Test, FrontViewFixture {
     parameters->SetGenerationMode(VekDrwRasterMode);
     parameters->SetRasterMode(3, true);
   }
-  int Update() const { return Get<VekIDftGenViewUpdate>(front)->UpdateView(1); }
+  int Update() const { return VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1); }
 };
 
 TEST_F(PicturesTest, AViewBecomesAPicture) {
@@ -112,7 +112,7 @@ TEST_F(PicturesTest, AViewBecomesAPicture) {
   for (int i = 0; i < 2; ++i) {
     EXPECT_EQ(Update(), 0);
     ASSERT_EQ(PicturesOf(front).size(), 1u);
-    EXPECT_EQ(Get<VekIHlrView>(front)->GetDrawItemList().Size(), 0);
+    EXPECT_EQ(VekGetGenerated<VekIHlrView>(front)->GetDrawItemList().Size(), 0);
     EXPECT_TRUE(IsUpToDate(front));
   }
   // The assembly reaches from 0 to 140, bolts from below the plate to 37 above.
@@ -152,7 +152,7 @@ TEST_F(PicturesTest, CutFacesHaveTheColorOfTheirBody) {
   ASSERT_EQ(pad->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces), S_OK);
   const VekIGenerSpec_var parameters = front;
   parameters->SetShadedBackgroundForExact(true);
-  Get<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
+  VekGetGenerated<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
       {{60, -5}, {80, -5}, {80, 40}, {60, 40}},
       {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)}, false);
   auto expectTones = [&](int whole, int cut) {
@@ -232,7 +232,7 @@ TEST_F(PicturesTest, BodiesLookAsTheirMaterial) {
   Update();
   expectTone(kGreen, onBracket);
   VekMatAppliedAccess::SetMaterial(assembly.bracketPart.body, nullptr);
-  Get<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
+  VekGetGenerated<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
       {{60, -5}, {80, -5}, {80, 40}, {60, 40}},
       {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)}, false);
   Update();
@@ -264,15 +264,15 @@ TEST_F(PicturesTest, ShadingStandsBehindTheLinesAndIsCutLikeThem) {
   ASSERT_TRUE(section);
   VekIGenerSpec_var(section)->SetShadedBackgroundForExact(true);
   VekIGenerSpec_var(section)->SetRasterResolutionModes(3, 3, 127, 508);
-  EXPECT_EQ(Get<VekIDftGenViewUpdate>(section)->UpdateView(1), 0);
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewUpdate>(section)->UpdateView(1), 0);
   ASSERT_EQ(PicturesOf(section).size(), 1u);
-  EXPECT_GT(Get<VekIHlrView>(section)->GetDrawItemList().Size(), 10);
+  EXPECT_GT(VekGetGenerated<VekIHlrView>(section)->GetDrawItemList().Size(), 10);
   const Images printed = PrintedImagesOf(section);
   ASSERT_EQ(printed.size(), 1u);
   EXPECT_NEAR(printed[0].second, 20 * 140, 15) << "finer than on the screen";
 
   VekIGenerSpec_var(front)->SetShadedBackgroundForExact(true);
-  const auto change = Get<VekIDftGenViewModification>(front);
+  const auto change = VekGetGenerated<VekIDftGenViewModification>(front);
   ASSERT_EQ(change->AddBreak({50, 0}, {100, 0}, 0, true, true), S_OK);
   ASSERT_EQ(PicturesOf(front).size(), 2u);
   EXPECT_FALSE(IsBlank(front, {49, 6}));
@@ -283,8 +283,9 @@ TEST_F(PicturesTest, ShadingStandsBehindTheLinesAndIsCutLikeThem) {
 
 TEST_F(PicturesTest, LinesStandAloneWhereNothingIsShaded) {
   const int lines = CountLines(front);
-  const VekIDftGen2DTo3DStabilizerTable_var table = VekFields(Get<VekIHlrView>(front)).GetFeature("GMETable");
-  for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList()) {
+  const VekIDftGen2DTo3DStabilizerTable_var table =
+      VekFields(VekGetGenerated<VekIHlrView>(front)).GetFeature("GMETable");
+  for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()) {
     VekIDftLinkableObject_var place;
     VekIDftGen2DTo3DStabilizer_var changes;
     item->GetRepInstance(place.Receive());
@@ -333,7 +334,7 @@ TEST_F(PicturesTest, PrintsAsFinelyAsAskedWhatTheScreenShows) {
   MakePicture();
   VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 127, 508);
   Update();
-  const VekIHlrView_var feature = Get<VekIHlrView>(front);
+  const VekIHlrView_var feature = VekGetGenerated<VekIHlrView>(front);
   auto findImages = [&] { return PrintedImagesOf(front); };
   auto expectScreenAndPrintAlike = [&](int pieces) {
     const auto printed = findImages();
@@ -348,7 +349,8 @@ TEST_F(PicturesTest, PrintsAsFinelyAsAskedWhatTheScreenShows) {
     }
   };
   expectScreenAndPrintAlike(1);
-  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({50, 0}, {100, 0}, 0, true, true), S_OK);
+  ASSERT_EQ(VekGetGenerated<VekIDftGenViewModification>(front)->AddBreak({50, 0}, {100, 0}, 0, true, true),
+            S_OK);
   expectScreenAndPrintAlike(2);
 
   VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 127, 1e6);
@@ -379,7 +381,7 @@ TEST_F(PicturesTest, QuickDetailsTakeTheirPartOfThePicture) {
 
   constexpr int kLinesAlone = 32;
   VekIGenerSpec_var(detail)->SetRasterMode(kLinesAlone, true);
-  EXPECT_EQ(Get<VekIDftGenViewUpdate>(detail)->UpdateView(1), 0);
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewUpdate>(detail)->UpdateView(1), 0);
   EXPECT_TRUE(IsBlank(detail, {20, 6})) << "the other view is shaded";
 }
 
@@ -391,7 +393,7 @@ TEST_F(PicturesTest, QuickDetailsOfShadedViewsNeedNoShading) {
   ASSERT_TRUE(detail);
   EXPECT_EQ(PicturesOf(detail).size(), 1u);
   VekIGenerSpec_var(detail)->SetShadedBackgroundForExact(false);
-  EXPECT_EQ(Get<VekIDftGenViewUpdate>(detail)->UpdateView(1), 0);
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewUpdate>(detail)->UpdateView(1), 0);
   EXPECT_TRUE(PicturesOf(detail).empty());
   EXPECT_GT(CountLines(detail), 1);
 }
@@ -403,22 +405,23 @@ TEST_F(PicturesTest, OfDetailsAreNoLargerThanWhatTheyShow) {
   VekIGenerSpec_var(detail)->SetShadedBackgroundForExact(true);
   VekIGenerSpec_var(detail)->SetRasterResolutionModes(3, 3, 127, 127);
   detail->SetScale(60);  // the whole model would be too large
-  EXPECT_EQ(Get<VekIDftGenViewUpdate>(detail)->UpdateView(1), 0);
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewUpdate>(detail)->UpdateView(1), 0);
   ASSERT_EQ(PicturesOf(detail).size(), 1u);
   EXPECT_NEAR(BoxOf(PicturesOf(detail)[0]).GetXMin(), 18, 0.01);
 }
 
 TEST_F(PicturesTest, AFramedPictureStandsForAViewUntilItsUpdate) {
-  const auto update = Get<VekIDftGenViewUpdate>(front);
+  const auto update = VekGetGenerated<VekIDftGenViewUpdate>(front);
   const int lines = CountLines(front);
   VekIDftView_var broken = NewView(100, 300, Front());
-  ASSERT_EQ(Get<VekIDftGenViewModification>(broken)->AddBreak({50, 0}, {100, 0}, 0, true, false), S_OK);
+  ASSERT_EQ(VekGetGenerated<VekIDftGenViewModification>(broken)->AddBreak({50, 0}, {100, 0}, 0, true, false),
+            S_OK);
   for (const auto& [view, pieces] : {std::pair(front, 1), {broken, 2}}) {
-    EXPECT_EQ(Get<VekIDftGenViewUpdate>(view)->UpdateView(2), 0);
+    EXPECT_EQ(VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(2), 0);
     EXPECT_EQ(PicturesOf(view).size(), pieces);
     EXPECT_EQ(CountLines(view), 0);
     EXPECT_FALSE(IsUpToDate(view));
-    EXPECT_EQ(Get<VekIHlrView>(view)->GetUpdateStatus(), 0);
+    EXPECT_EQ(VekGetGenerated<VekIHlrView>(view)->GetUpdateStatus(), 0);
   }
   const VekMathBox2D box = BoxOf(PicturesOf(front)[0]);
   EXPECT_NEAR(box.GetXMin(), 0, 2);
@@ -434,7 +437,7 @@ TEST_F(PicturesTest, NothingStandsForADetailBesideTheModel) {
   VekIDftView_var detail;
   views->CreateDetailViewFromCircle(300, 0, 1, {20, 300}, 3, front, detail.Receive(), "", 0, nullptr, 4);
   ASSERT_TRUE(detail);
-  Get<VekIDftGenViewUpdate>(detail)->UpdateView(2);
+  VekGetGenerated<VekIDftGenViewUpdate>(detail)->UpdateView(2);
   EXPECT_TRUE(PicturesOf(detail).empty());
 }
 
@@ -442,7 +445,7 @@ TEST_F(PicturesTest, WaitingDetailsAreAsFineAsWholeViews) {
   for (const int kind : {0, 1}) {
     VekIDftView_var detail;
     views->CreateDetailViewFromCircle(300, 0, kind, {20, 12}, 4, front, detail.Receive(), "", 0, nullptr, 4);
-    Get<VekIDftGenViewUpdate>(detail)->UpdateView(2);
+    VekGetGenerated<VekIDftGenViewUpdate>(detail)->UpdateView(2);
     const std::vector<VekIDrwPicture_var> shown = PicturesOf(detail);
     ASSERT_EQ(shown.size(), 1u);
     VekPixelImage_var image;
@@ -456,7 +459,7 @@ TEST_F(PicturesTest, LookingAtAWaitingViewLeavesUndo) {
   views->CreateDetailViewFromCircle(300, 0, 0, {20, 12}, 9, front, detail.Receive(), "", 1, nullptr, 4);
   ASSERT_TRUE(detail);
   VekUndoManager::Begin("Update later");
-  Get<VekIDftGenViewUpdate>(detail)->UpdateView(2);
+  VekGetGenerated<VekIDftGenViewUpdate>(detail)->UpdateView(2);
   VekUndoManager::Commit();
   OnSheet(detail, {});
   EXPECT_EQ(VekUndoManager::Undo(), S_OK);
@@ -498,13 +501,13 @@ TEST_F(PicturesTest, LinesComeWithoutABackgroundThatIsTooLarge) {
 TEST_F(PicturesTest, WhatCannotBeShownSaysWhy) {
   MakePicture();
   auto expectRefusal = [](const VekIDftView_var& view, const char* reason) {
-    Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
     ExpectReason(view, reason);
   };
   VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 40000, 40000);
   expectRefusal(front, "too large");
   VekIGenerSpec_var(front)->SetRasterResolutionModes(1, 1, 300, 300);
-  Get<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
+  VekGetGenerated<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
       {{10, 0}, {30, 0}, {30, 10}}, {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)},
       false);
   expectRefusal(front, "It has a breakout");

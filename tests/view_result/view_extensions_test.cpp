@@ -46,7 +46,7 @@ TEST_F(ViewExtensionsTest, OnlyClippingsAreCutAndCopiedAlone) {
 }
 
 TEST_F(ViewExtensionsTest, ItemsOfABreakoutOfferToCloseIt) {
-  const VekIDrawItem_var item = Get<VekIHlrView>(front)->GetDrawItemList()[1];
+  const VekIDrawItem_var item = VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()[1];
   VekISpecObject_var breakout;
   factory->CreateBreakout(nullptr, VekISpecObject::ClassId(), breakout.ReceiveAny());
   VekIContextualSubMenu_var menu = item;
@@ -66,18 +66,18 @@ TEST_F(ViewExtensionsTest, ItemsOfABreakoutOfferToCloseIt) {
 }
 
 TEST_F(ViewExtensionsTest, DrawingsAskViewsWhetherTheyAreUpToDate) {
-  VekIDrwUpdateObservable_var observable = Get<VekIDrwUpdateObservable>(front);
+  VekIDrwUpdateObservable_var observable = VekGetGenerated<VekIDrwUpdateObservable>(front);
   ASSERT_TRUE(observable);
   EXPECT_TRUE(observable->IsDrwUpToDate());
   VekISpecObject_var(observable)->SetUpToDate(false);
   EXPECT_FALSE(observable->IsDrwUpToDate());
-  EXPECT_EQ(Get<VekIDbiApplicativeRemove>(front)->OnRemove(0), S_OK);
+  EXPECT_EQ(VekGetGenerated<VekIDbiApplicativeRemove>(front)->OnRemove(0), S_OK);
   EXPECT_EQ(CountLines(front), 0);
 }
 
 TEST_F(ViewExtensionsTest, ApplicationsGiveDimensionsOfTheirElements) {
-  const VekIDrawItem_var item = Get<VekIHlrView>(front)->GetDrawItemList()[1];
-  const auto services = Get<VekIDftGenApplicativeDimServices>(front);
+  const VekIDrawItem_var item = VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()[1];
+  const auto services = VekGetGenerated<VekIDftGenApplicativeDimServices>(front);
   const VekIDftGenPersistentApplicativeInfoAccess_var infos = item;
   int argument = 0;
   VekBaseUnknown_var dimension;

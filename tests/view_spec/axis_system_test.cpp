@@ -31,7 +31,7 @@ struct AxisSystemTest : testing::Test, FrontViewFixture {
   }
   VekISpecObject_var part;
   VekIGenerSpec_var parameters = front;
-  VekIDftGenViewUpdate_var update = Get<VekIDftGenViewUpdate>(front);
+  VekIDftGenViewUpdate_var update = VekGetGenerated<VekIDftGenViewUpdate>(front);
 };
 
 TEST_F(AxisSystemTest, TheViewFollowsTheAxisSystemAndItsProduct) {
@@ -50,7 +50,8 @@ TEST_F(AxisSystemTest, TheViewFollowsTheAxisSystemAndItsProduct) {
 
 TEST_F(AxisSystemTest, AnOriginThatIsGivenTakesTheViewOffTheAxisSystem) {
   const VekMathPlane plane({1, 2, 3}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
-  EXPECT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(plane, false, true), S_OK);
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewModification>(front)->ChangeProjectionPlane(plane, false, true),
+            S_OK);
   ExpectOrigin(1, 2, 3);
   Move(40);
   EXPECT_EQ(update->UpdateView(1), 0);
