@@ -169,14 +169,18 @@ void Arrangement::PlaceMainViews(const std::vector<SheetView*>& views) {
     const VekMathVector2D way = getPosition(second) - getPosition(first);
     const auto [lowerRight, upperLeft] = claims[second].FindConflict(claims[first], way);
     if (!upperLeft) {
-      if (++first == second) first = 0, ++second;
+      if (++first == second) {
+        first = 0;
+        ++second;
+      }
       continue;
     }
     if (way.GetX() == 0)
       below -= lowerRight->GetYMax() + way.GetY() - upperLeft->GetYMin();
     else
       right += upperLeft->GetXMax() - lowerRight->GetXMin() - way.GetX();
-    first = 0, second = 1;
+    first = 0;
+    second = 1;
   }
   for (SheetView* view : views)
     if (view->place < kMainPlaces) PutAt(getPosition(view->place), *view);

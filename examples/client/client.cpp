@@ -70,5 +70,6 @@ int main(int count, char** arguments) try {
   if (isNew) Save(model, drawing);
   std::printf("%s", VekPrintSheet(sheet, isNew ? "first.svg" : "second.svg").ConvertToChar());
 } catch (const VekErrorPtr<VekError>& error) {  // no std::exception
-  return std::puts(error->GetNLSMessage().ConvertToChar()), 1;
+  std::puts(error->GetNLSMessage().ConvertToChar());
+  return 1;
 }

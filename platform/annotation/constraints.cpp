@@ -16,15 +16,20 @@ VekDimMathDftDim::VekDimMathDftDim(VekICkeParm* value, const VekUnicodeString& l
 void VekDimMath::SetElements(VekIDimCst* constraint, const VekBaseUnknown_var& e1,
                              const VekBaseUnknown_var& e2, const VekBaseUnknown_var& e3) {
   constraint_ = constraint;
-  elements_[0] = e1, elements_[1] = e2, elements_[2] = e3;
+  elements_[0] = e1;
+  elements_[1] = e2;
+  elements_[2] = e3;
 }
 void VekDimMath::GetElements(VekIDimCst_var& constraint, VekBaseUnknown_var& e1, VekBaseUnknown_var& e2,
                              VekBaseUnknown_var& e3) const {
   constraint = constraint_;
-  e1 = elements_[0], e2 = elements_[1], e3 = elements_[2];
+  e1 = elements_[0];
+  e2 = elements_[1];
+  e3 = elements_[2];
 }
 void VekDimMath::SetDimLinePoints(const VekMathPoint& l1, const VekMathPoint& l2) {
-  line_[0] = l1, line_[1] = l2;
+  line_[0] = l1;
+  line_[1] = l2;
   middle_ = l1 + (l2 - l1) * 0.5;
 }
 void VekDimMath::SetMathExtension(const VekDimMathDftDim* extension) {
@@ -128,7 +133,8 @@ VekMathVector ConstraintMath::FindWayOut(const VekMathPoint& from, const VekMath
   double low = 0, high = 0;
   for (int i = 0; i < 8 && !body_.IsEmpty(); ++i) {
     const double distance = (body_.GetCorner(i) - from) * aside;
-    low = std::min(low, distance), high = std::max(high, distance);
+    low = std::min(low, distance);
+    high = std::max(high, distance);
   }
   return aside * (high <= -low ? high + kLineDistance : low - kLineDistance);
 }

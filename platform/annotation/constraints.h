@@ -44,9 +44,13 @@ class VekDimMath {
   void GetElements(VekIDimCst_var& constraint, VekBaseUnknown_var& e1, VekBaseUnknown_var& e2,
                    VekBaseUnknown_var& e3) const;
   void SetMeasuredPoints(const VekMathPoint& p1, const VekMathPoint& p2) {
-    measured_[0] = p1, measured_[1] = p2;
+    measured_[0] = p1;
+    measured_[1] = p2;
   }
-  void GetMeasuredPoints(VekMathPoint& p1, VekMathPoint& p2) const { p1 = measured_[0], p2 = measured_[1]; }
+  void GetMeasuredPoints(VekMathPoint& p1, VekMathPoint& p2) const {
+    p1 = measured_[0];
+    p2 = measured_[1];
+  }
   // The direction that is measured along.
   void SetDirection(const VekMathVector& direction) { direction_ = direction; }
   void GetDirection(VekMathVector& direction) const { direction = direction_; }
@@ -55,7 +59,10 @@ class VekDimMath {
   const VekMathVector& GetNormal() const { return normal_; }
   // The middle follows, until it is set too.
   void SetDimLinePoints(const VekMathPoint& l1, const VekMathPoint& l2);
-  void GetDimLinePoints(VekMathPoint& l1, VekMathPoint& l2) const { l1 = line_[0], l2 = line_[1]; }
+  void GetDimLinePoints(VekMathPoint& l1, VekMathPoint& l2) const {
+    l1 = line_[0];
+    l2 = line_[1];
+  }
   void SetDimLineMiddle(const VekMathPoint& middle) { middle_ = middle; }
   void GetDimLineMiddle(VekMathPoint& middle) const { middle = middle_; }
   void SetMathExtension(const VekDimMathDftDim* extension);
@@ -123,7 +130,8 @@ class VekDimContext {
   // The planes that dimensions may lie in.
   void SetSupports(int count, const VekMathPlane* planes) { supports_.assign(planes, planes + count); }
   void GetSupports(int& count, const VekMathPlane*& planes) const {
-    count = static_cast<int>(supports_.size()), planes = supports_.data();
+    count = static_cast<int>(supports_.size());
+    planes = supports_.data();
   }
   void SetCtxExtension(const VekDimContextExtension* extension) {
     extension_.reset(extension ? extension->Clone() : nullptr);

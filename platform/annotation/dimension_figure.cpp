@@ -16,7 +16,10 @@ using Keys = DimensionKeys;
 DimensionPlace::DimensionPlace(const VekFields& dimension) {
   const VekRawColldouble xy = dimension.GetDoubles(Keys::kPoints), move = dimension.GetDoubles(Keys::kShift);
   if (xy.Size() < 8) return;
-  from = {xy[1], xy[2]}, to = {xy[3], xy[4]}, lineFrom = {xy[5], xy[6]}, lineTo = {xy[7], xy[8]};
+  from = {xy[1], xy[2]};
+  to = {xy[3], xy[4]};
+  lineFrom = {xy[5], xy[6]};
+  lineTo = {xy[7], xy[8]};
   if (move.Size() == 2) shift = {move[1], move[2]};
   leader = dimension.GetDouble(Keys::kLeader);
   isComplete = true;
@@ -30,8 +33,10 @@ bool DimensionPlace::Keep(const VekFields& dimension) const {
                        std::abs(old.leader - leader);
   if (old.isComplete && moved < kSame) return false;
   VekRawColldouble xy;
-  for (const VekMathPoint2D& point : {from, to, lineFrom, lineTo})
-    xy.Append(point.GetX()), xy.Append(point.GetY());
+  for (const VekMathPoint2D& point : {from, to, lineFrom, lineTo}) {
+    xy.Append(point.GetX());
+    xy.Append(point.GetY());
+  }
   dimension.SetDoubles(Keys::kPoints, xy);
   dimension.SetDoubles(Keys::kShift, {shift.GetX(), shift.GetY()});
   dimension.SetDouble(Keys::kLeader, leader);
@@ -50,10 +55,12 @@ static std::string WriteNumber(double value) {
 }
 
 std::string WriteSize(int type, double value) {
-  return (VekDimIsDiameter(type) ? "\u2300"
-          : VekDimIsRadius(type) ? "R"
-                                 : "") +
-         WriteNumber(value) + (VekDimIsAngle(type) ? "\u00B0" : "");
+  std::string sign;
+  if (VekDimIsDiameter(type))
+    sign = "\u2300";
+  else if (VekDimIsRadius(type))
+    sign = "R";
+  return sign + WriteNumber(value) + (VekDimIsAngle(type) ? "\u00B0" : "");
 }
 
 static std::string GetText(const VekFields& dimension) {

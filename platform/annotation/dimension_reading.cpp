@@ -155,7 +155,8 @@ std::optional<VekMeasure> DimensionReader::ReadEdge(const VekISpecObject_var& di
       edges_.Measure(fields.GetFeature(Keys::kEdge), last, GetMeasureKind(fields.GetInteger(Keys::kType)));
   if (!now) return {};
   const VekMathVector2D aside = last.lineFrom - last.from;
-  now->lineFrom += aside, now->lineTo += aside;
+  now->lineFrom += aside;
+  now->lineTo += aside;
   return now;
 }
 
@@ -172,7 +173,8 @@ static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
   if (!isOnCircle) {
     const VekMathVector2D aside = VekMathVector2D(-after.GetY(), after.GetX()) * (1 / after.Norm());
     const VekMathVector2D shift = aside * ((last.lineFrom - now.lineFrom) * aside);
-    now.lineFrom += shift, now.lineTo += shift;
+    now.lineFrom += shift;
+    now.lineTo += shift;
   } else if (VekDimIsDiameter(type)) {
     const VekMathPoint2D center = now.from + after * 0.5;
     const VekMathVector2D reach = before * (after.Norm() / before.Norm() / 2);
@@ -184,8 +186,10 @@ static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
 bool KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure) {
   const VekFields fields(dimension);
   DimensionPlace place(fields);
-  place.from = measure.from, place.to = measure.to;
-  place.lineFrom = measure.lineFrom, place.lineTo = measure.lineTo;
+  place.from = measure.from;
+  place.to = measure.to;
+  place.lineFrom = measure.lineFrom;
+  place.lineTo = measure.lineTo;
   const bool moved = place.Keep(fields);
   if (fields.IsSet(Keys::kValue) && fields.GetDouble(Keys::kValue) == measure.value) return moved;
   fields.SetDouble(Keys::kValue, measure.value);

@@ -266,7 +266,8 @@ int Direction::FindRow(const Length& length) const {
 
 // Beside a line that is too short for it, where fewer extension lines come by.
 void Direction::TakeRoomForText(Length& length) const {
-  length.takenLow = length.low, length.takenHigh = length.high;
+  length.takenLow = length.low;
+  length.takenHigh = length.high;
   const LaidOutDimension& dimension = *length.dimension;
   if (dimension.text.width + kGap * paper_ < length.GetLength()) return;
   const double taken = dimension.text.width + 2 * kHead * paper_;

@@ -31,7 +31,10 @@ std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* element, VekMeasureKin
     constexpr double kStraight = 1.0001;
     if (FAILED(curve->GetBoundingBox(start, end))) return {};
     const VekMathPoint2D low(start[0], start[1]), high(end[0], end[1]);
-    if (low.DistanceTo(high) > kStraight * from.DistanceTo(to)) from = low, to = high;
+    if (low.DistanceTo(high) > kStraight * from.DistanceTo(to)) {
+      from = low;
+      to = high;
+    }
   }
   const VekMathVector2D along = to - from;
   const double length = along.Norm();
@@ -236,7 +239,8 @@ static bool HasOutlinesOnBothSides(VekFace& face, const VekMathVector& across,
     const double share = double(i) / kSteps;
     for (const VekSurParam& at : {limits.GetParam(share, 0.5), limits.GetParam(0.5, share)}) {
       const double way = (placement * face.GetSurface()->EvalNormal(at)) * across;
-      least = std::min(least, way), most = std::max(most, way);
+      least = std::min(least, way);
+      most = std::max(most, way);
     }
   }
   return least < -kSameWay && most > kSameWay;

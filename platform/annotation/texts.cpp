@@ -132,7 +132,8 @@ Layout::Layout(VekBaseUnknown* text) {
   }
 
   double angle = fields.GetDouble(kAngle) * VekPI / 180;
-  along = {std::cos(angle), std::sin(angle)}, up = {-std::sin(angle), std::cos(angle)};
+  along = {std::cos(angle), std::sin(angle)};
+  up = {-std::sin(angle), std::cos(angle)};
   VekRawColldouble position = fields.GetDoubles(kPosition);
   if (position.Size() == 2) lowerLeft = {position[1], position[2]};
   int anchor = std::max(fields.GetInteger(kAnchor, 1) % 10, 1) - 1;
@@ -193,8 +194,10 @@ class VekEDrwText : public VekIDrwText,
   HRESULT GetBoundingBox(VekMathPoint2D corners[4]) override {
     Layout layout(GetImpl(0));
     if (!corners) return E_INVALIDARG;
-    corners[0] = layout.At(0, 0), corners[1] = layout.At(layout.width, 0);
-    corners[2] = layout.At(0, layout.height), corners[3] = layout.At(layout.width, layout.height);
+    corners[0] = layout.At(0, 0);
+    corners[1] = layout.At(layout.width, 0);
+    corners[2] = layout.At(0, layout.height);
+    corners[3] = layout.At(layout.width, layout.height);
     return S_OK;
   }
   HRESULT GetFrame(int& type) override {
@@ -222,7 +225,8 @@ class VekEDrwText : public VekIDrwText,
   }
   HRESULT SetParameterLink(int, VekICkeParm* parameter, const VekUnicodeString& format) override {
     SetString("");
-    return SetRange(0, 0, 0), InsertParameter(parameter, format);
+    SetRange(0, 0, 0);
+    return InsertParameter(parameter, format);
   }
   // All characters look alike.
   HRESULT ApplyProperties(int, VekBaseUnknown* properties, const VekUnicodeString&) override {
@@ -230,7 +234,8 @@ class VekEDrwText : public VekIDrwText,
     return looks ? CopyFrom(looks) : E_NOINTERFACE;
   }
   HRESULT SetRange(int first, int last, int) override {
-    first_ = std::max(first, 0), last_ = std::max(last, first_);
+    first_ = std::max(first, 0);
+    last_ = std::max(last, first_);
     return S_OK;
   }
   HRESULT GetText(VekUnicodeString& text) override {
@@ -384,7 +389,8 @@ HRESULT VekEDrwText::SetPosition(double x, double y) {
   for (const VekISpecObject_var& leader : Fields().GetFeatures(kLeaders)) {
     VekRawColldouble points = VekFields(leader).GetDoubles(kPoints);
     if (points.Size() < 2) continue;
-    points[1] += x - oldX, points[2] += y - oldY;
+    points[1] += x - oldX;
+    points[2] += y - oldY;
     VekFields(leader).SetDoubles(kPoints, points);
   }
   return Changed(Fields().SetDoubles(kPosition, {x, y}));
@@ -394,7 +400,8 @@ HRESULT VekEDrwText::Move(const VekMathTransformation2D& transformation) {
   auto moved = [&](VekRawColldouble xy) {
     for (int i = 1; i < xy.Size(); i += 2) {
       VekMathPoint2D point = transformation * VekMathPoint2D(xy[i], xy[i + 1]);
-      xy[i] = point.GetX(), xy[i + 1] = point.GetY();
+      xy[i] = point.GetX();
+      xy[i + 1] = point.GetY();
     }
     return xy;
   };
@@ -411,7 +418,10 @@ HRESULT VekEDrwText::InsertParameter(VekICkeParm* parameter, const VekUnicodeStr
   if (!parameter) return E_INVALIDARG;
   VekUnicodeString text = Fields().GetString(kString);
   VekISpecAttribute_var linked = VekISpecObject_var(GetImpl(0))->GetAttribute(kParameters);
-  if (text == kDefaultText) first_ = 0, last_ = text.GetLength();
+  if (text == kDefaultText) {
+    first_ = 0;
+    last_ = text.GetLength();
+  }
   bool replaces = text.SubString(first_, 1) == kPlaceholder;
   int before = 0;
   for (int at = -1; (at = text.SearchSubString(kPlaceholder, at + 1)) >= 0 && at < first_;) ++before;
@@ -462,13 +472,15 @@ class VekEDrwLeader : public VekIDrwLeader {
   HRESULT GetPoint(int index, double& x, double& y) override {
     VekRawColldouble points = VekFields(GetImpl(0)).GetDoubles(kPoints);
     if (index < 0 || 2 * index + 2 > points.Size()) return E_INVALIDARG;
-    x = points[2 * index + 1], y = points[2 * index + 2];
+    x = points[2 * index + 1];
+    y = points[2 * index + 2];
     return S_OK;
   }
   HRESULT SetPoint(int index, double x, double y) override {
     VekRawColldouble points = VekFields(GetImpl(0)).GetDoubles(kPoints);
     if (index < 0 || 2 * index + 2 > points.Size()) return E_INVALIDARG;
-    points[2 * index + 1] = x, points[2 * index + 2] = y;
+    points[2 * index + 1] = x;
+    points[2 * index + 2] = y;
     HRESULT rc = VekFields(GetImpl(0)).SetDoubles(kPoints, points);
     CompleteLayout();
     return rc;
@@ -524,7 +536,8 @@ class VekEMarkupArrow : public VekIDrwMarkupArrow {
  public:
   void GetPoint(double& x, double& y) override {
     VekRawColldouble point = Fields().GetDoubles(kPosition);
-    x = point.Size() == 2 ? point[1] : 0, y = point.Size() == 2 ? point[2] : 0;
+    x = point.Size() == 2 ? point[1] : 0;
+    y = point.Size() == 2 ? point[2] : 0;
   }
   double GetAngle() override { return Fields().GetDouble(kAngle); }
   double GetLength() override { return Fields().GetDouble("Length"); }
@@ -683,7 +696,8 @@ class VekTextShape : public VekExtElementVisu {
 
  private:
   static void Narrow(const VekMathPoint2D& point, float out[2]) {
-    out[0] = static_cast<float>(point.GetX()), out[1] = static_cast<float>(point.GetY());
+    out[0] = static_cast<float>(point.GetX());
+    out[1] = static_cast<float>(point.GetY());
   }
   void Add(Vek2DBagRep& bag, VekRep* rep) {
     rep->SetGraphicAttributeSet(attributes_);
@@ -691,7 +705,8 @@ class VekTextShape : public VekExtElementVisu {
   }
   void AddLine(Vek2DBagRep& bag, const VekMathPoint2D& from, const VekMathPoint2D& to) {
     float a[2], b[2];
-    Narrow(from, a), Narrow(to, b);
+    Narrow(from, a);
+    Narrow(to, b);
     Add(bag, Vek2DLineRep::CreateRep(a, b));
   }
   void AddFrame(Vek2DBagRep& bag, const Layout& layout) {

@@ -45,7 +45,9 @@ static VekMathPoint2D FindNearestPoint(const IDMCurve2D_var& curve, const VekMat
     if (FAILED(curve->EvalPoints(1, &parameter, found))) return;
     const VekMathPoint2D place(found[0], found[1]);
     if (place.DistanceTo(point) >= smallest) return;
-    smallest = place.DistanceTo(point), nearest = place, at = parameter;
+    smallest = place.DistanceTo(point);
+    nearest = place;
+    at = parameter;
   };
   double step = (high - low) / kPieces;
   for (int i = 0; i <= kPieces; ++i) look(low + i * step);

@@ -97,7 +97,8 @@ HRESULT VekEDrwCopyViewProtocolAdapter::GetDirectDescendant(const char*, VekList
 }
 HRESULT VekEDrwCopyViewProtocolAdapter::IsInBoundingBox(int, float, float, float, float, int& inside,
                                                         int& cut) {
-  inside = 1, cut = 0;
+  inside = 1;
+  cut = 0;
   return S_OK;
 }
 HRESULT VekEDrwCopyViewProtocolAdapter::GetElementBoundingBox(float& xmin, float& ymin, float& xmax,
@@ -126,7 +127,8 @@ HRESULT VekDibUseEntityAdapter::ForbidCCPServices(bool& asSource, bool& asTarget
   bool source = true, target = true;
   AllowDibCCPAsSource(source);
   AllowDibCCPAsTarget(target);
-  asSource = !source, asTarget = !target;
+  asSource = !source;
+  asTarget = !target;
   return S_OK;
 }
 HRESULT VekDibUseEntityAdapter::DeleteDibComponent() {

@@ -23,7 +23,8 @@ VEK_FEATURE_TYPES(connectors, {.name = kConnectorType,
 // ---- Making ----
 
 void CntrFactCtx::SetOwner(VekISpecAttrAccess* access, VekISpecAttrKey* key, int) {
-  owner_ = access, ownerKey_ = key;
+  owner_ = access;
+  ownerKey_ = key;
 }
 void CntrFactCtx::SetSectionData(VekISpecObject* section, int) {
   sectionData_ = section;

@@ -27,7 +27,8 @@ HRESULT VekDftGenCoordConvertor::ModifyBaseView(VekBaseUnknown* view) {
   vector_ = parameters ? parameters->GetViewVector2D() : VekMathVector2D();
   // A profile that is being drawn lies on no sheet.
   double x = 0, y = 0;
-  angle_ = 0, scale_ = VekGetScaleOnPaper(view);
+  angle_ = 0;
+  scale_ = VekGetScaleOnPaper(view);
   if (VekIDftView_var placed = view) {
     placed->GetPosition(x, y);
     placed->GetAngle(angle_);

@@ -21,7 +21,9 @@ class VekE2DbSettings : public VekI2DbSettingsObservable {
   }
   HRESULT GetColorSetting(int id, int& red, int& green, int& blue) override {
     int color = Read(id);
-    red = color >> 16 & 255, green = color >> 8 & 255, blue = color & 255;
+    red = color >> 16 & 255;
+    green = color >> 8 & 255;
+    blue = color & 255;
     return id == 2 ? S_OK : E_INVALIDARG;
   }
   HRESULT GetIntSetting(int id, int& value) override {

@@ -400,7 +400,8 @@ class VekECenterLine : public VekEDressUp, public virtual VekIDrwCenterLine {
     VekMathPoint2D center = PositionOf(points[1]);
     double middle[2], radius = 0;
     VekI2DCircle_var circle = points.Size() > 1 ? points[2] : VekISpecObject_var();
-    values[1] = center.GetX(), values[2] = center.GetY();
+    values[1] = center.GetX();
+    values[2] = center.GetY();
     if (circle && SUCCEEDED(circle->GetCenterAndRadius(middle, &radius))) values[3] = radius;
     fields.SetDoubles(kGeometry, values);
     return true;
@@ -540,7 +541,8 @@ class VekEBreakS : public VekIDrwBreakS {
   HRESULT Translate(double dx, double dy) override {
     VekRawColldouble values = VekFields(GetImpl(0)).GetDoubles(kGeometry);
     if (values.Size() < 2) return E_FAIL;
-    values[1] += dx, values[2] += dy;
+    values[1] += dx;
+    values[2] += dy;
     return Change(GetImpl(0), kGeometry, values);
   }
   HRESULT SetItems(const VekListValVekIDrawItem_var& items) override {
@@ -612,7 +614,10 @@ class VekDressUpProperties : public VekExtIVisProperties {
   VEK_COMPONENT(VekDressUpProperties, VekExtIVisProperties)
  protected:
   int GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType, int geomType) override {
-    if (propertyType == VekPropertyLineType) return values.SetLineType(kChain), 0;
+    if (propertyType == VekPropertyLineType) {
+      values.SetLineType(kChain);
+      return 0;
+    }
     return VekExtIVisProperties::GetOneStandardProperty(values, propertyType, geomType);
   }
 };
@@ -721,7 +726,10 @@ VekRep* DrawAreaFill(VekBaseUnknown* element) {
   VekIDrwPattern_var pattern = VekIDrwAreaFill_var(element)->GetPattern();
   std::vector<int> loops;
   int all = 0;
-  for (double size : sizes) loops.push_back(static_cast<int>(size)), all += static_cast<int>(size);
+  for (double size : sizes) {
+    loops.push_back(static_cast<int>(size));
+    all += static_cast<int>(size);
+  }
   if (!pattern || loops.empty() || points.Size() < 2 * all) return nullptr;
   std::unique_ptr<VekPatternVisu> description(pattern->GetDescription());
   const VekIView_var view = VekIDrwEltInView_var(element)->GetView();
@@ -756,6 +764,15 @@ VekRep* DrawBreak(VekBaseUnknown* element) {
   return drawing.Finish();
 }
 
+VekRep* DrawByType(VekBaseUnknown* element) {
+  const VekISpecObject_var feature = element;
+  if (feature->IsSubTypeOf(kThread)) return DrawThread(element);
+  if (feature->IsSubTypeOf(kCenterLine)) return DrawCenterLine(element);
+  if (feature->IsSubTypeOf(kAxisLine)) return DrawAxisLine(element);
+  if (feature->IsSubTypeOf(kAreaFill)) return DrawAreaFill(element);
+  return DrawBreak(element);
+}
+
 }  // namespace
 
 class VekDressUpShape : public VekExtElementVisu {
@@ -763,12 +780,7 @@ class VekDressUpShape : public VekExtElementVisu {
  public:
   VekRep* BuildRep() override {
     VekBaseUnknown* element = GetImpl(0);
-    VekISpecObject_var feature = element;
-    VekRep* rep = feature->IsSubTypeOf(kThread)       ? DrawThread(element)
-                  : feature->IsSubTypeOf(kCenterLine) ? DrawCenterLine(element)
-                  : feature->IsSubTypeOf(kAxisLine)   ? DrawAxisLine(element)
-                  : feature->IsSubTypeOf(kAreaFill)   ? DrawAreaFill(element)
-                                                      : DrawBreak(element);
+    VekRep* rep = DrawByType(element);
     if (rep) VekShowObject(*rep, element);
     return rep;
   }

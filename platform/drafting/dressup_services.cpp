@@ -296,7 +296,8 @@ static std::optional<ShownCurve> Look(const VekIDrawItem_var& item) {
     curve->GetLimits(limits);
     curve->EvalOnSurface(limits.GetStart(), &ends[0]);
     curve->EvalOnSurface(limits.GetEnd(), &ends[1]);
-    shown.start = ends[0], shown.end = ends[1];
+    shown.start = ends[0];
+    shown.end = ends[1];
     if (auto* circle = dynamic_cast<VekPCircle*>(curve.Get())) {
       shown.center = circle->GetCenter();
       shown.radius = circle->GetRadius();
@@ -308,7 +309,8 @@ static std::optional<ShownCurve> Look(const VekIDrawItem_var& item) {
   IDMCurve2D_var points = item;
   double start[2], end[2];
   if (!points || FAILED(points->GetEndPoints(start, end))) return {};
-  shown.start = {start[0], start[1]}, shown.end = {end[0], end[1]};
+  shown.start = {start[0], start[1]};
+  shown.end = {end[0], end[1]};
   return shown;
 }
 
@@ -555,7 +557,10 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
     }
     largest = std::max(largest, arc);
     // Arcs of a cone's other end count for themselves.
-    if (radius > widest + kTolerance) widest = radius, arcs.clear();
+    if (radius > widest + kTolerance) {
+      widest = radius;
+      arcs.clear();
+    }
     if (radius > widest - kTolerance) arcs.emplace_back(start, arc);
   }
   angle = mode == 0 ? std::min(largest, 2 * VekPI) : CoverCircle(arcs);

@@ -97,13 +97,15 @@ class VekEDrwPicture : public VekIDrwPicture {
   HRESULT Read(int position, double& a, double& b) {
     VekRawColldouble frame = VekFields(GetImpl(0)).GetDoubles(kPictureFrame);
     if (!IsFrame(frame)) return E_FAIL;
-    a = frame[position], b = frame[position + 1];
+    a = frame[position];
+    b = frame[position + 1];
     return S_OK;
   }
   HRESULT Write(int position, double a, double b) {
     VekRawColldouble frame = VekFields(GetImpl(0)).GetDoubles(kPictureFrame);
     if (frame.Size() < 4) return E_FAIL;
-    frame[position] = a, frame[position + 1] = b;
+    frame[position] = a;
+    frame[position + 1] = b;
     HRESULT rc = VekFields(GetImpl(0)).SetDoubles(kPictureFrame, frame);
     VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
     return rc;

@@ -33,7 +33,9 @@ HRESULT VekDftGenViewProperties::GetBckColorPropertyForOp(bool& inherit, int& re
                                                           int& blue) const {
   if (!operatorColor_) return E_FAIL;
   inherit = operatorColor_->inherit;
-  red = operatorColor_->red, green = operatorColor_->green, blue = operatorColor_->blue;
+  red = operatorColor_->red;
+  green = operatorColor_->green;
+  blue = operatorColor_->blue;
   return S_OK;
 }
 HRESULT VekDftGenViewProperties::SetBckColorPropertyForOp(bool inherit, int red, int green, int blue) {
@@ -44,8 +46,12 @@ HRESULT VekDftGenViewProperties::SetBckColorPropertyForOp(bool inherit, int red,
 HRESULT VekDftGenViewProperties::GetRasterParameters(int& mode, int& screenDetail, int& printDetail,
                                                      double& screenDpi, double& printDpi, bool& light) const {
   if (!raster_) return E_FAIL;
-  mode = raster_->mode, screenDetail = raster_->screenDetail, printDetail = raster_->printDetail;
-  screenDpi = raster_->screenDpi, printDpi = raster_->printDpi, light = raster_->light;
+  mode = raster_->mode;
+  screenDetail = raster_->screenDetail;
+  printDetail = raster_->printDetail;
+  screenDpi = raster_->screenDpi;
+  printDpi = raster_->printDpi;
+  light = raster_->light;
   return S_OK;
 }
 HRESULT VekDftGenViewProperties::SetRasterParameters(int mode, int screenDetail, int printDetail,
@@ -218,7 +224,8 @@ HRESULT VekDftGenContext::SetCurrentViewVersion(int version) {
   return Set(fields_.version, version);
 }
 HRESULT VekDftGenContext::GetCurrentViewVersion(int& version) const {
-  return version = fields_.version, S_OK;
+  version = fields_.version;
+  return S_OK;
 }
 HRESULT VekDftGenContext::SetTimeStampAlgo(int algorithm) {
   return Set(fields_.stampAlgorithm, algorithm);
@@ -236,7 +243,8 @@ HRESULT VekDftGenContext::SetRepresentationMode(int mode) {
   return Set(fields_.representationMode, mode);
 }
 HRESULT VekDftGenContext::GetRepresentationMode(int& mode) const {
-  return mode = fields_.representationMode, S_OK;
+  mode = fields_.representationMode;
+  return S_OK;
 }
 HRESULT VekDftGenContext::SetMinMaxDim(int min, int max) {
   return Set(fields_.dimensions, std::pair(min, max));
@@ -286,7 +294,8 @@ static bool SameList(VekIUnknownList* a, VekIUnknownList* b) {
   if (sizeA != sizeB) return false;
   for (unsigned i = 0; i < sizeA; ++i) {
     VekBaseUnknown_var x, y;
-    a->Item(i, x.Receive()), b->Item(i, y.Receive());
+    a->Item(i, x.Receive());
+    b->Item(i, y.Receive());
     if (!vek::SameObject(x, y)) return false;
   }
   return true;
@@ -296,7 +305,8 @@ static bool SamePlacement(const std::optional<VekMathTransformation>& a,
                           const std::optional<VekMathTransformation>& b) {
   if (!a || !b) return !a == !b;
   double x[12], y[12];
-  a->GetCoef(x), b->GetCoef(y);
+  a->GetCoef(x);
+  b->GetCoef(y);
   return std::equal(x, x + 12, y);
 }
 

@@ -333,7 +333,8 @@ HRESULT VekDftGenRequestServices::TransformContext(VekDftGenContext* context,
   std::unique_ptr<Path> ownedPath(path);
 
   HRESULT rc = context->SetTransformation(placement ? *placement : VekMathTransformation());
-  return FAILED(rc) ? rc : context->SetCurrentPathOfInstances(path ? *path : Path());
+  if (FAILED(rc)) return rc;
+  return context->SetCurrentPathOfInstances(path ? *path : Path());
 }
 
 // The context serves as information too.

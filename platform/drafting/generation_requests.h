@@ -237,9 +237,15 @@ class VekDftGen3DCurveWithProvenance {
   int GetLineType() const { return lineType_; }
   void SetLineType(int lineType) { lineType_ = lineType; }
   void GetColor(int& red, int& green, int& blue) const {
-    red = color_[0], green = color_[1], blue = color_[2];
+    red = color_[0];
+    green = color_[1];
+    blue = color_[2];
   }
-  void SetColor(int red, int green, int blue) { color_[0] = red, color_[1] = green, color_[2] = blue; }
+  void SetColor(int red, int green, int blue) {
+    color_[0] = red;
+    color_[1] = green;
+    color_[2] = blue;
+  }
 
  private:
   VekListPtrVekGeometry provenance_;

@@ -115,7 +115,8 @@ HRESULT VekDftLinkableObject::GetLinkedObject(int load, const IID& iid, void** o
 
 int VekDftLinkableObject::GetType() {
   enum { kProduct = 1, kRepresentation, kElement };
-  return element_ ? kElement : representation_ ? kRepresentation : kProduct;
+  if (element_) return kElement;
+  return representation_ ? kRepresentation : kProduct;
 }
 
 VekIProduct_var VekDftLinkableObject::GetProduct(int) {

@@ -56,9 +56,14 @@ bool Chain(std::vector<ProfileCurve>& pieces, bool& turned) {
     ProfileCurve &before = pieces[i - 1], &piece = pieces[i];
     if (Touch(before.end, piece.start)) continue;
     // Only the first one is still free to turn.
-    if (i == 1 && (Touch(before.start, piece.start) || Touch(before.start, piece.end)))
-      std::swap(before.start, before.end), turned = true;
-    if (Touch(before.end, piece.end)) std::swap(piece.start, piece.end), turned = true;
+    if (i == 1 && (Touch(before.start, piece.start) || Touch(before.start, piece.end))) {
+      std::swap(before.start, before.end);
+      turned = true;
+    }
+    if (Touch(before.end, piece.end)) {
+      std::swap(piece.start, piece.end);
+      turned = true;
+    }
     if (!Touch(before.end, piece.start)) return false;
   }
   return true;
@@ -97,6 +102,15 @@ HRESULT Analyse(std::vector<ProfileCurve> pieces, VekDftSectionProfileType type,
 // ---- Copies of curves ----
 
 enum class Shape { Line, Circle, Other };
+
+Shape ShapeOf(const VekI2DCurve_var& curve) {
+  if (VekI2DLine_var(curve)) return Shape::Line;
+  return VekI2DCircle_var(curve) ? Shape::Circle : Shape::Other;
+}
+Shape ShapeOf(VekCurve* curve) {
+  if (dynamic_cast<VekLine*>(curve)) return Shape::Line;
+  return dynamic_cast<VekCircle*>(curve) ? Shape::Circle : Shape::Other;
+}
 
 // The circle through three points; false when they lie on a line.
 bool FindCircle(const VekMathPoint2D& a, const VekMathPoint2D& b, const VekMathPoint2D& c,
@@ -138,7 +152,8 @@ void Draw(const VekI2DWFFactory_var& sketch, Shape shape, const std::function<Ve
   std::vector<double> points;
   for (int i = 0; i <= kPieces; ++i) {
     VekMathPoint2D point = at(double(i) / kPieces);
-    points.push_back(point.GetX()), points.push_back(point.GetY());
+    points.push_back(point.GetX());
+    points.push_back(point.GetY());
   }
   sketch->CreateCurve(kPieces + 1, points.data(), Touch(at(0), at(1)));
 }
@@ -245,15 +260,11 @@ HRESULT VekDftGenModelToolbox::Copy3DProfileInSketch(VekISketch* source,
   for (const VekI2DCurve_var curve : CurvesOf(source)) {
     double start = 0, end = 0;
     curve->GetParamRange(&start, &end);
-    Draw(target,
-         VekI2DLine_var(curve)     ? Shape::Line
-         : VekI2DCircle_var(curve) ? Shape::Circle
-                                   : Shape::Other,
-         [&](double ratio) {
-           double point[2] = {};
-           curve->EvalPoint(start + ratio * (end - start), point);
-           return Flatten(to, transformation * from.Eval(point[0], point[1]));
-         });
+    Draw(target, ShapeOf(curve), [&](double ratio) {
+      double point[2] = {};
+      curve->EvalPoint(start + ratio * (end - start), point);
+      return Flatten(to, transformation * from.Eval(point[0], point[1]));
+    });
   }
   return S_OK;
 }
@@ -270,12 +281,9 @@ HRESULT VekDftGenModelToolbox::CopyMultiCurveProfileInSketch(const VekListPtrVek
     VekCrvLimits limits;
     curve->GetLimits(limits);
     VekCurve* basic = curve->GetBasicCurve();
-    Draw(
-        target,
-        dynamic_cast<VekLine*>(basic)     ? Shape::Line
-        : dynamic_cast<VekCircle*>(basic) ? Shape::Circle
-                                          : Shape::Other,
-        [&](double ratio) { return Flatten(to, transformation * curve->EvalPoint(limits.GetParam(ratio))); });
+    Draw(target, ShapeOf(basic), [&](double ratio) {
+      return Flatten(to, transformation * curve->EvalPoint(limits.GetParam(ratio)));
+    });
   }
   return S_OK;
 }
@@ -303,9 +311,11 @@ HRESULT VekDftGenModelToolbox::GetOrientationAccordingToProfile(VekBaseUnknown* 
   if (!parameters) return E_FAIL;
   VekISection_var section = parameters->GetSection();
   VekIProjection_var projection = parameters->GetProjection();
-  VekIView_var drawnIn = section      ? section->GetCalloutView()
-                         : projection ? projection->GetCalloutView()
-                                      : VekIView_var();
+  VekIView_var drawnIn;
+  if (section)
+    drawnIn = section->GetCalloutView();
+  else if (projection)
+    drawnIn = projection->GetCalloutView();
   VekMathVector2D horizontal;
   if (!drawnIn || FAILED(VekDftGenCoordConvertor(drawnIn).SpaceToView(
                       VekMathVector(parameters->GetProjectionPlane().GetFirstDirection()), horizontal)))

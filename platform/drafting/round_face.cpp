@@ -47,7 +47,11 @@ bool RoundFace::FindAxis() {
           surface->EvalNormal(VekSurParam(u0, v0)) ^ surface->EvalNormal(VekSurParam(u0, v1));
       if (std::abs(center.DistanceTo(at(0.9)) - radius) > kTolerance || sideways.Norm() > kTolerance)
         return false;
-      if (radius > radius_) origin_ = center, direction_ = normal, radius_ = radius;
+      if (radius > radius_) {
+        origin_ = center;
+        direction_ = normal;
+        radius_ = radius;
+      }
     }
     if (radius_ == 0) return false;
   }

@@ -79,7 +79,8 @@ HRESULT VekDfuDSVToolbox::GetViewUpdateStatus(VekBaseUnknown* view, int& status)
 HRESULT VekDfuDSVToolbox::GetSheetUpdateStatus(VekBaseUnknown* object, int& kind, int& views,
                                                int& notUpToDate, int& locked, int& deleted, int& notLoaded) {
   VekISheet_var sheet = object;
-  kind = 2, views = notUpToDate = locked = deleted = notLoaded = 0;
+  kind = 2;
+  views = notUpToDate = locked = deleted = notLoaded = 0;
   if (!sheet) return E_FAIL;
   for (const VekIView_var view : sheet->GetViews()) {
     int status = VekDftUpToDate, lock = 0;
@@ -104,8 +105,11 @@ HRESULT VekDfuDSVToolbox::GetDrawingUpdateStatus(VekBaseUnknown* object, int& vi
   for (const VekISpecObject_var& sheet : drawing->GetSheets()) {
     int kind, counts[5];
     GetSheetUpdateStatus(sheet, kind, counts[0], counts[1], counts[2], counts[3], counts[4]);
-    views += counts[0], notUpToDate += counts[1], locked += counts[2], deleted += counts[3],
-        notLoaded += counts[4];
+    views += counts[0];
+    notUpToDate += counts[1];
+    locked += counts[2];
+    deleted += counts[3];
+    notLoaded += counts[4];
   }
   return S_OK;
 }
@@ -179,7 +183,12 @@ class VekEDitto : public VekI2DDitto, public VekIMove2D, public VekIFeatureCopie
   HRESULT GetMatrix(double& c0, double& c1, double& c2, double& c3, double& x, double& y) override {
     VekRawColldouble m = VekFields(GetImpl(0)).GetDoubles(kMatrix);
     if (m.Size() < 6) m = {1, 0, 0, 1, 0, 0};
-    c0 = m[1], c1 = m[2], c2 = m[3], c3 = m[4], x = m[5], y = m[6];
+    c0 = m[1];
+    c1 = m[2];
+    c2 = m[3];
+    c3 = m[4];
+    x = m[5];
+    y = m[6];
     return S_OK;
   }
   HRESULT SetMatrix(double c0, double c1, double c2, double c3, double x, double y) override {

@@ -45,8 +45,6 @@ class VekISpecAttrKey : public virtual VekBaseUnknown {
   virtual VekUnicodeString GetName() = 0;
   // VekListAttribute for any list.
   virtual int GetKind() = 0;
-  // Kind of the elements of a list; of a single value its own kind.
-  virtual int GetElementKind() = 0;
 };
 
 // The attributes of a feature.

@@ -285,7 +285,11 @@ Attribute& VekFeature::Changing(AttributeKey* key) {
 HRESULT VekFeature::Write(const VekISpecAttrKey* given, Value value, int position) {
   AttributeKey* key = MayChange() ? FindKey(given) : nullptr;
   if (!key || !vek::Fits(value, key->kind)) return E_FAIL;
-  int index = position > 0 ? position - 1 : key->isList ? Count(key) : 0;
+  int index = 0;
+  if (position > 0)
+    index = position - 1;
+  else if (key->isList)
+    index = Count(key);
   if (index >= (key->isList ? EarlyBlock::kMostFields : 1)) return E_INVALIDARG;
   const TypeAttribute* declared = type->Find(key);
   if (declared && declared->field) return WriteField(key->kind, declared->field + index, std::move(value));
@@ -520,8 +524,11 @@ void VekFeature::TakeOut(const VekFeature* child, const FeatureLink* link) {
   int kind = child ? VekComponentAttribute : VekFeatureAttribute;
   for (const Attribute& attribute : attributes) {
     if (attribute.key->kind != kind) continue;
-    const ValueList* list = ListIn(attribute.value);
-    int index = list ? FindInList(*list, child, link) : IsIt(attribute.value, child, link) ? 0 : -1;
+    int index = -1;
+    if (const ValueList* list = ListIn(attribute.value))
+      index = FindInList(*list, child, link);
+    else if (IsIt(attribute.value, child, link))
+      index = 0;
     if (index >= 0) return EraseValue(attribute.key, index);
   }
   if (!block) return;

@@ -146,10 +146,12 @@ static bool SameTarget(const Value& a, const Value& b) {
 
 vek::LinkChange::LinkChange(VekFeature& feature, const AttributeKey& key, const Value& old, const Value& next)
     : event_(feature.As<VekISpecObject>()) {
-  kind_ = !IsSet(next)            ? (IsSet(old) ? Unsolved : None)
-          : !IsSet(old)           ? Solved
-          : SameTarget(old, next) ? None
-                                  : Rerouted;
+  if (IsSet(old) && IsSet(next))
+    kind_ = SameTarget(old, next) ? None : Rerouted;
+  else if (IsSet(old))
+    kind_ = Unsolved;
+  else
+    kind_ = IsSet(next) ? Solved : None;
   if (kind_ == None) return;
   for (const Registration& one : Registrations())
     if (one.attribute == key.name.c_str() && event_.GetFeature()->IsSubTypeOf(one.type) &&

@@ -246,7 +246,8 @@ static void Toggle(Transaction& transaction) {
 static unsigned FlagsOf(const FeatureChange& change, bool isUndo) {
   bool before = isUndo ? change.feature->isPresent : change.isPresent;
   bool after = isUndo ? change.isPresent : change.feature->isPresent;
-  return before == after ? VekSpecState::Modified : after ? VekSpecState::Created : VekSpecState::Deleted;
+  if (before == after) return VekSpecState::Modified;
+  return after ? VekSpecState::Created : VekSpecState::Deleted;
 }
 
 // What features change now follows from the undo: it is no change of its own.

@@ -198,7 +198,6 @@ class AttributeKey : public VekISpecAttrKey {
   static AttributeKey* Get(const std::string& name, int kind, bool isList);
   VekUnicodeString GetName() override { return name; }
   int GetKind() override { return isList ? VekListAttribute : kind; }
-  int GetElementKind() override { return kind; }
 
   static unsigned Hash(std::string_view name) {
     return static_cast<unsigned>(std::hash<std::string_view>()(name));

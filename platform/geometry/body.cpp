@@ -264,7 +264,8 @@ int VekCXBody::GetNeighbours(VekCell* cell, int dimension, VekListPtrVekCell& ne
   if (!BelongsTo(cell)) return 0;
   int from = cell->GetDimension(), start = cell->InKernel()->index;
   // To its own dimension the way leads over its boundary; a vertex has none, and meets others over its edges.
-  int turn = dimension != from ? dimension : from > 0 ? from - 1 : 1;
+  int turn = dimension;
+  if (dimension == from) turn = from > 0 ? from - 1 : 1;
   auto step = [&](const std::vector<int>& cells, bool isUp) {
     auto beside = [&](int index) -> const std::vector<int>& { return isUp ? Above(index) : Below(index); };
     if (cells.size() == 1) return beside(cells[0]);

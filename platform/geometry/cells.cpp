@@ -284,7 +284,8 @@ short VekCXFace::GetSideOf(VekCell* volume) {
   // The face is oriented as the first volume sees it; a second one lies on its other side.
   const std::vector<int>& volumes = place_.body->Above(place_.index);
   auto found = std::find(volumes.begin(), volumes.end(), volume->InKernel()->index);
-  return found == volumes.end() ? 0 : found == volumes.begin() ? -1 : 1;
+  if (found == volumes.end()) return 0;
+  return found == volumes.begin() ? -1 : 1;
 }
 
 void VekCXFace::GetEdges(VekListPtrVekEdge& edges) {
@@ -331,7 +332,8 @@ std::vector<int> FindFilletNeighbours(VekCXBody& body, int index, bool alongLong
 }
 
 int FilletSupports::GetNbSupports() {
-  return GetSupport(0) ? GetSupport(1) ? 2 : 1 : 0;
+  if (!GetSupport(0)) return 0;
+  return GetSupport(1) ? 2 : 1;
 }
 
 VekGeometry* FilletSupports::GetSupport(int position) {

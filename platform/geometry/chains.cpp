@@ -96,7 +96,8 @@ TopoDS_Wire Chain::Join(bool sorted) {
     ChainEdge& edge = edges_[i];
     bool isLast = i + 1 == edges_.size();
     gp_Pnt here = EndOf(edge, true), there = isLast ? here : EndOf(edges_[i + 1], false);
-    TopoDS_Vertex to = isLast && isClosed_ ? first : makeVertex(here, meetsNext[i] ? there : here);
+    TopoDS_Vertex to = first;
+    if (!isLast || !isClosed_) to = makeVertex(here, meetsNext[i] ? there : here);
     builder.MakeEdge(edge.edge, edge.curve.curve, Precision::Confusion());
     builder.Add(edge.edge, (edge.isReversed ? to : from).Oriented(TopAbs_FORWARD));
     builder.Add(edge.edge, (edge.isReversed ? from : to).Oriented(TopAbs_REVERSED));

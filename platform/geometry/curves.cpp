@@ -73,6 +73,13 @@ VekMathBox BoxOf(const kernel::Stretch<Curve>& stretch) {
   return {FromKernel(box.CornerMin()), FromKernel(box.CornerMax())};
 }
 
+// Up to the highest one that is wanted.
+int CountDerivatives(const void* first, const void* second, const void* third) {
+  if (third) return 3;
+  if (second) return 2;
+  return first ? 1 : 0;
+}
+
 // In space or on a surface. Derivatives above the highest one that is wanted stay as they are.
 template <class Curve, class Point, class Vector>
 void Evaluate(const Curve& curve, double parameter, int highest, Point& p, Vector& v1, Vector& v2,
@@ -126,7 +133,7 @@ void CurveInSpace<Interface>::Eval(const VekCrvParam& parameter, VekMathPoint* p
                                    VekMathVector* d2, VekMathVector* d3) {
   gp_Pnt p;
   gp_Vec v1, v2, v3;
-  Evaluate(*curve_.curve, parameter / curve_.scale, d3 ? 3 : d2 ? 2 : d1 ? 1 : 0, p, v1, v2, v3);
+  Evaluate(*curve_.curve, parameter / curve_.scale, CountDerivatives(d1, d2, d3), p, v1, v2, v3);
   if (point) *point = FromKernel(p);
   if (d1) *d1 = FromKernel(v1) / curve_.scale;
   if (d2) *d2 = FromKernel(v2) / (curve_.scale * curve_.scale);
@@ -207,7 +214,8 @@ void CurveOnSurface<Interface>::SetLimits(const VekCrvLimits& limits) {
   double start = limits.GetStart(), end = limits.GetEnd();
   PutInOrder(start, end, GetTurn());
   this->AboutToChange();
-  start_ = start, end_ = end;
+  start_ = start;
+  end_ = end;
 }
 
 template <class Interface>
@@ -372,7 +380,7 @@ void FreeCurve<Interface>::EvalOnSurface(const VekCrvParam& parameter, VekSurPar
                                          VekMathVector2D* d1, VekMathVector2D* d2, VekMathVector2D* d3) {
   gp_Pnt2d p;
   gp_Vec2d v1, v2, v3;
-  Evaluate(*curve_, parameter, d3 ? 3 : d2 ? 2 : d1 ? 1 : 0, p, v1, v2, v3);
+  Evaluate(*curve_, parameter, CountDerivatives(d1, d2, d3), p, v1, v2, v3);
   if (point) *point = FromKernel(p);
   if (d1) *d1 = {v1.X(), v1.Y()};
   if (d2) *d2 = {v2.X(), v2.Y()};
@@ -436,7 +444,8 @@ namespace {
 
 // The ends of a spline whose poles all lie on one line.
 bool IsStraight(const Handle(Geom2d_BSplineCurve) & spline, gp_Pnt2d& start, gp_Pnt2d& end) {
-  start = spline->StartPoint(), end = spline->EndPoint();
+  start = spline->StartPoint();
+  end = spline->EndPoint();
   double length = start.Distance(end);
   if (length < Precision::Confusion()) return false;
   gp_Lin2d line(start, gp_Dir2d(end.XY() - start.XY()));

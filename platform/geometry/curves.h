@@ -97,7 +97,8 @@ class CurveOnSurface : public Interface {
   CurveOnSurface(const CurveOnSurface&) = default;
   CurveOnSurface& operator=(const CurveOnSurface& other) {
     SetSurface(other.surface_);
-    start_ = other.start_, end_ = other.end_;
+    start_ = other.start_;
+    end_ = other.end_;
     return *this;
   }
 

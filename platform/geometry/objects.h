@@ -183,6 +183,7 @@ class VekGeoFactory : public virtual VekBaseUnknown {
   double GetModelSize() const { return 10000; }   // of the largest model
   // Null: the default tolerance holds.
   const VekTolerance* GetTolerance() const { return nullptr; }
+  // Without effect: a converted body knows all that it needs.
   void AttachConvertedSkin(VekBody*, VekZulJournalList*) {}
 };
 
@@ -245,7 +246,10 @@ class VekZulTransaction {
 class VekZulDiagnosis {
  public:
   VekZulDiagnosis(const VekListPtrVekBody& a, const VekListPtrVekBody& b) : a_(a), b_(b) {}
-  void GetLocation(VekListPtrVekBody& a, VekListPtrVekBody& b, bool = false) const { a = a_, b = b_; }
+  void GetLocation(VekListPtrVekBody& a, VekListPtrVekBody& b, bool = false) const {
+    a = a_;
+    b = b_;
+  }
 
  private:
   VekListPtrVekBody a_, b_;

@@ -54,7 +54,6 @@ class Curve {
   static Curve Fit(const Function& function, const std::vector<double>& breaks, double tolerance);
 
   Kind GetKind() const { return kind_; }
-  bool IsConstant() const { return kind_ == kLine && a_.x == 0 && a_.y == 0 && a_.z == 0; }
   // Of a line: origin and direction. Of a conic: centre and the points at 0 and 90 degrees, seen from it.
   const Vec& Origin() const { return c_; }
   const Vec& A() const { return a_; }

@@ -254,7 +254,10 @@ class VekAdvancedHLREdgeIterator {
   VekEdge* Get3DEdge() const { return nullptr; }
   VekPolyEdge* GetPolyEdge() const { return nullptr; }
   VekPolyFace* GetPolyFace() const { return nullptr; }
-  void* GetPolyCell(int& dimension) const { return dimension = 0, nullptr; }
+  void* GetPolyCell(int& dimension) const {
+    dimension = 0;
+    return nullptr;
+  }
   int IsSilhouette() const { return 0; }
   int IsTangent() const { return 0; }
   int IsExcluded() const { return 0; }

@@ -48,6 +48,7 @@ class VekHRVComputer {
   VekHRVComputer& operator=(const VekHRVComputer&) = delete;
   ~VekHRVComputer();
 
+  // Without effect: there is one way to compute.
   void SetZulSoftwareConfiguration(VekSoftwareConfiguration* configuration) {}
   void SetHRVMode() {}
   // The two together: each step more halves the cells of the image, from the third on.

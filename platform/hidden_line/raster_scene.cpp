@@ -93,7 +93,10 @@ void FlattenFolds(std::vector<double>& leans, const std::vector<double>& depths,
   struct Patch {  // of points that turn the same way
     double low = 1e300, high = -1e300, lean = 0;
     bool isWithinLarger = false;
-    void Add(double depth) { low = std::min(low, depth), high = std::max(high, depth); }
+    void Add(double depth) {
+      low = std::min(low, depth);
+      high = std::max(high, depth);
+    }
     bool IsFold() const { return lean * (high - low) / 2 < 1; }
   };
   std::vector<int> parents(leans.size());

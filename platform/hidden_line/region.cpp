@@ -45,7 +45,10 @@ void Region::BridgeGaps() {
     auto nearest = ends_.end();
     double distance = 1e300;
     for (auto other = ends_.end(); other != ends_.begin() && end.x - (--other)->x < distance;)
-      if (double here = Length2(end - *other); here < distance) nearest = other, distance = here;
+      if (double here = Length2(end - *other); here < distance) {
+        nearest = other;
+        distance = here;
+      }
     if (nearest == ends_.end()) break;
     if (distance > kNoGap) {
       Curve bridge = Curve::Line(end, *nearest - end);

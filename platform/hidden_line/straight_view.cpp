@@ -30,7 +30,10 @@ struct Guides {
           if (face.surface.GetKind() != Surface::kFree) act(placed.place.Turn(face.place.z).Unit());
     };
     auto keepNearest = [](const Vec& axis, double off, Vec& nearest, double& least) {
-      if (off < least) nearest = axis, least = off;
+      if (off < least) {
+        nearest = axis;
+        least = off;
+      }
     };
     forEachAxis([&](const Vec& axis) {
       keepNearest(axis, (axis ^ sight).Length(), along, offAlong);

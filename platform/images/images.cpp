@@ -57,7 +57,9 @@ static void WritePixel(const Color& color, int format, unsigned char* pixel) {
       pixel[3] = color.opacity;
       [[fallthrough]];
     case VekPixelImage::kRGB:
-      pixel[0] = color.red, pixel[1] = color.green, pixel[2] = color.blue;
+      pixel[0] = color.red;
+      pixel[1] = color.green;
+      pixel[2] = color.blue;
       break;
     case VekPixelImage::kBlackAndWhite:
       pixel[0] = grey < 128 ? 0 : 255;

@@ -24,7 +24,10 @@ class VekPixelImage : public virtual VekBaseUnknown {
 
   int GetWidth() const { return width_; }
   int GetHeight() const { return height_; }
-  void GetSize(int& width, int& height) const { width = width_, height = height_; }
+  void GetSize(int& width, int& height) const {
+    width = width_;
+    height = height_;
+  }
   int GetFormat() const { return format_; }
   // Converts the pixels; an unknown format changes nothing. Colours become grey by their brightness.
   void ChangeFormat(int format);

@@ -35,11 +35,19 @@ class VekMathCoordinates {
   constexpr double GetX() const { return x_; }
   constexpr double GetY() const { return y_; }
   constexpr double GetZ() const { return z_; }
-  void GetCoord(double& x, double& y, double& z) const { x = x_, y = y_, z = z_; }
+  void GetCoord(double& x, double& y, double& z) const {
+    x = x_;
+    y = y_;
+    z = z_;
+  }
   void SetX(double x) { x_ = x; }
   void SetY(double y) { y_ = y; }
   void SetZ(double z) { z_ = z; }
-  void SetCoord(double x, double y, double z) { x_ = x, y_ = y, z_ = z; }
+  void SetCoord(double x, double y, double z) {
+    x_ = x;
+    y_ = y;
+    z_ = z;
+  }
   constexpr bool operator==(const VekMathCoordinates&) const = default;
 
  protected:
@@ -74,7 +82,8 @@ class VekMathVector : public VekMathCoordinates {
   // Of length 1. A null vector becomes the X axis, a vector of length 1 stays as it is to the last bit.
   VekMathVector Normalized() const {
     double square = SquareNorm();
-    return square == 1 ? *this : square == 0 ? VekMathVector(1, 0, 0) : *this / std::sqrt(square);
+    if (square == 0) return VekMathVector(1, 0, 0);
+    return square == 1 ? *this : *this / std::sqrt(square);
   }
   void Normalize() { *this = Normalized(); }
 
@@ -174,10 +183,16 @@ class VekMathCoordinates2D {
   constexpr VekMathCoordinates2D(double x, double y) : x_(x), y_(y) {}
   constexpr double GetX() const { return x_; }
   constexpr double GetY() const { return y_; }
-  void GetCoord(double& x, double& y) const { x = x_, y = y_; }
+  void GetCoord(double& x, double& y) const {
+    x = x_;
+    y = y_;
+  }
   void SetX(double x) { x_ = x; }
   void SetY(double y) { y_ = y; }
-  void SetCoord(double x, double y) { x_ = x, y_ = y; }
+  void SetCoord(double x, double y) {
+    x_ = x;
+    y_ = y;
+  }
   constexpr bool operator==(const VekMathCoordinates2D&) const = default;
 
  protected:
@@ -201,7 +216,8 @@ class VekMathVector2D : public VekMathCoordinates2D {
   // Of length 1; a null vector becomes the X axis.
   VekMathVector2D Normalized() const {
     double square = SquareNorm();
-    return square == 1 ? *this : square == 0 ? VekMathVector2D(1, 0) : *this / std::sqrt(square);
+    if (square == 0) return VekMathVector2D(1, 0);
+    return square == 1 ? *this : *this / std::sqrt(square);
   }
   void Normalize() { *this = Normalized(); }
 
@@ -487,9 +503,13 @@ class VekMathPlane {
   void SetOrigin(const VekMathPoint& origin) { origin_ = origin; }
   const VekMathDirection& GetFirstDirection() const { return first_; }
   const VekMathDirection& GetSecondDirection() const { return second_; }
-  void GetDirections(VekMathVector& first, VekMathVector& second) const { first = first_, second = second_; }
+  void GetDirections(VekMathVector& first, VekMathVector& second) const {
+    first = first_;
+    second = second_;
+  }
   void SetVectors(const VekMathVector& first, const VekMathVector& second) {
-    first_ = first, second_ = second;
+    first_ = first;
+    second_ = second;
   }
   VekMathDirection GetNormal() const { return first_ ^ second_; }
 
@@ -560,7 +580,10 @@ class VekMathAxis {
   HRESULT Set(const VekMathPoint& origin, const VekMathVector& u, const VekMathVector& v,
               const VekMathVector& w) {
     if (u.IsParallel(v) || (u ^ v).IsOrthogonal(w)) return E_INVALIDARG;
-    origin_ = origin, u_ = u, v_ = v, w_ = w;
+    origin_ = origin;
+    u_ = u;
+    v_ = v;
+    w_ = w;
     return S_OK;
   }
   const VekMathPoint& GetOrigin() const { return origin_; }

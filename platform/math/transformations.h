@@ -18,11 +18,17 @@ class VekMath3x3Matrix {
   void SetColumn(int column, const VekMathVector& values) { columns_[column - 1] = values; }
   double GetCoef(int row, int column) const {
     const VekMathVector& v = columns_[column - 1];
-    return row == 1 ? v.GetX() : row == 2 ? v.GetY() : v.GetZ();
+    if (row == 1) return v.GetX();
+    return row == 2 ? v.GetY() : v.GetZ();
   }
   void SetCoef(int row, int column, double value) {
     VekMathVector& v = columns_[column - 1];
-    row == 1 ? v.SetX(value) : row == 2 ? v.SetY(value) : v.SetZ(value);
+    if (row == 1)
+      v.SetX(value);
+    else if (row == 2)
+      v.SetY(value);
+    else
+      v.SetZ(value);
   }
 
   VekMathVector operator*(const VekMathVector& v) const {
@@ -136,7 +142,8 @@ class VekMathTransformation {
 
  private:
   double Translation(int i) const {
-    return i == 0 ? translation_.GetX() : i == 1 ? translation_.GetY() : translation_.GetZ();
+    if (i == 0) return translation_.GetX();
+    return i == 1 ? translation_.GetY() : translation_.GetZ();
   }
 
   VekMath3x3Matrix matrix_;
@@ -193,11 +200,17 @@ class Vek4x4Matrix {
 
   void SetComponents(const VekMathVector& first, const VekMathVector& second, const VekMathVector& third,
                      const VekMathPoint& origin) {
-    axes_[0] = Narrow(first), axes_[1] = Narrow(second), axes_[2] = Narrow(third), origin_ = origin;
+    axes_[0] = Narrow(first);
+    axes_[1] = Narrow(second);
+    axes_[2] = Narrow(third);
+    origin_ = origin;
   }
   void GetComponents(VekMathVector& first, VekMathVector& second, VekMathVector& third,
                      VekMathPoint& origin) const {
-    first = Axis(0), second = Axis(1), third = Axis(2), origin = origin_;
+    first = Axis(0);
+    second = Axis(1);
+    third = Axis(2);
+    origin = origin_;
   }
 
   VekMathVector operator*(const VekMathVector& v) const { return Widen(Narrow(Apply(v))); }

@@ -91,6 +91,7 @@ bool GetColorFromFR(VekFace* face, VekBody* body, int& index);
 void SetColorTable(MorvaModel* model);
 void ColorK1ToRGB(int index, int& r, int& g, int& b);
 
+// Without effect: whoever changes older models needs no transaction.
 inline void FastNumigrTransactionBegin() {}
 inline void FastNumigrTransactionEnd() {}
 

@@ -210,8 +210,10 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
     e3 = nullptr;
     if (const VekUnicodeString attribute = Fields().GetString(kDrives); !attribute.IsEmpty())
       std::tie(e1, e2) = FindElements(VekISpecObject_var(GetImpl(0))->GetFather(), attribute);
-    else
-      e1 = Read(kFirst), e2 = Read(kSecond);
+    else {
+      e1 = Read(kFirst);
+      e2 = Read(kSecond);
+    }
     return e1 ? S_OK : E_FAIL;
   }
   HRESULT GetDimMath(VekDimMath&) override { return E_FAIL; }

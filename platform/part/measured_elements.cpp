@@ -128,7 +128,10 @@ std::optional<Element> VekLookAtElement(const VekBaseUnknown_var& element) {
 double Element::GetReach(const VekMathVector& direction) const {
   double reach = 0;
   auto consider = [&](const VekMathPoint& place) { reach = std::max(reach, (place - point) * direction); };
-  if (kind == kLine) consider(ends[0]), consider(ends[1]);
+  if (kind == kLine) {
+    consider(ends[0]);
+    consider(ends[1]);
+  }
   const double most =
       std::max({std::abs(direction.GetX()), std::abs(direction.GetY()), std::abs(direction.GetZ())});
   // Along an axis the box tells; its corners lie outside of faces that stand askew.
@@ -183,7 +186,8 @@ std::optional<VekMeasuredAngle> VekFindAngle(const Element& first, const Element
   auto along = [&](const Element& element) {
     return isFlat(element) ? (element.direction ^ across).Normalized() : element.direction;
   };
-  angle.sides[0] = along(first), angle.sides[1] = along(second);
+  angle.sides[0] = along(first);
+  angle.sides[1] = along(second);
   const VekMathVector towardsFirst = across ^ angle.sides[1];  // at right angles to the second side
   const double reach = towardsFirst * angle.sides[0];
   if (std::abs(reach) < VekGetDefaultTolerance().GetAngle()) return {};

@@ -150,7 +150,8 @@ TopoDS_Shape SolidsOf(const TopoDS_Shape& shape) {
   int count = 0;
   for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next(), ++count)
     builder.Add(solids, last = solid.Current());
-  return count == 1 ? last : count ? solids : TopoDS_Shape();
+  if (count == 1) return last;
+  return count ? solids : TopoDS_Shape();
 }
 
 // Hands the names of a shape's faces on to what became of them.

@@ -235,7 +235,8 @@ class Cut {
   // ---- Cutting the operand ----
 
   static int SignOf(double distance, double tolerance) {
-    return distance > tolerance ? 1 : distance < -tolerance ? -1 : 0;
+    if (distance > tolerance) return 1;
+    return distance < -tolerance ? -1 : 0;
   }
   double DistanceTo(const ToolFace& face, int point) const {
     return (points_[point] - face.plane.GetOrigin()) * face.normal;
@@ -467,7 +468,10 @@ class Cut {
       int balance = 0;
       bool hasRemoved = false;
       for (auto side = first; side != end; ++side)
-        triangles_[side->triangle].isKept ? balance += side->runsUp ? 1 : -1 : hasRemoved = true;
+        if (triangles_[side->triangle].isKept)
+          balance += side->runsUp ? 1 : -1;
+        else
+          hasRemoved = true;
       auto contact = contacts_.find({first->low, first->high});
       if (balance == 0 || !hasRemoved || contact == contacts_.end()) return;
       // The cap runs against the kept triangle.
@@ -576,7 +580,10 @@ class Cut {
     for (int number = 0; number < static_cast<int>(caps.size()); ++number) {
       const ToolFace& face = tool_.GetFaces()[number];
       std::unordered_map<int, int> flowAt;  // sides of the cap that end here, less those that begin
-      for (const Edge& edge : caps[number]) ++flowAt[edge.second], --flowAt[edge.first];
+      for (const Edge& edge : caps[number]) {
+        ++flowAt[edge.second];
+        --flowAt[edge.first];
+      }
       for (std::vector<Edge> left = face.outline; !left.empty();) {
         Outline& outline = outlines.emplace_back(Outline{number, {}});
         int flow = 0;

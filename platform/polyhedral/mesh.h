@@ -216,8 +216,10 @@ class PointGrid {
     if (slots_.empty()) return;
     std::int64_t low[3], high[3];
     const double coordinates[] = {point.GetX(), point.GetY(), point.GetZ()};
-    for (int i = 0; i < 3; ++i)
-      low[i] = Index(coordinates[i] - tolerance_), high[i] = Index(coordinates[i] + tolerance_);
+    for (int i = 0; i < 3; ++i) {
+      low[i] = Index(coordinates[i] - tolerance_);
+      high[i] = Index(coordinates[i] + tolerance_);
+    }
     for (std::int64_t x = low[0]; x <= high[0]; ++x)
       for (std::int64_t y = low[1]; y <= high[1]; ++y)
         for (std::int64_t z = low[2]; z <= high[2]; ++z) {

@@ -206,7 +206,8 @@ HRESULT VekPolyIsSolidBody(const VekPolyBody* body) {
 int VekPolyBodySolidOrientationChecker::Run(VekPolyBody* body, int) {
   if (!body || body->GetNbFaces() == 0) return E_INVALIDARG;
   double volume = VolumeOf(*body);
-  return volume > 0 ? 0 : volume < 0 ? 1 : E_FAIL;
+  if (volume > 0) return 0;
+  return volume < 0 ? 1 : E_FAIL;
 }
 
 void VekPolyBodyFlipTrianglesOper::Run() {

@@ -31,11 +31,17 @@ HRESULT CORBAAny::GetLong(std::int32_t& value) const {
 }
 
 HRESULT CORBAAny::GetString(VekUnicodeString& text) const {
-  if (auto* value = std::get_if<VekUnicodeString>(&value_)) return text = *value, S_OK;
+  if (auto* value = std::get_if<VekUnicodeString>(&value_)) {
+    text = *value;
+    return S_OK;
+  }
   return E_FAIL;
 }
 
 HRESULT CORBAAny::GetObject(VekBaseUnknown_var& object) const {
-  if (auto* value = std::get_if<VekBaseUnknown_var>(&value_)) return object = *value, S_OK;
+  if (auto* value = std::get_if<VekBaseUnknown_var>(&value_)) {
+    object = *value;
+    return S_OK;
+  }
   return E_FAIL;
 }

@@ -242,7 +242,6 @@ class VekMetaClass {
   std::size_t GetSize() const { return size_; }
   VekMetaClass* GetBase() const { return base_; }
   const IID& GetId() const { return id_; }
-  const std::vector<std::string>& GetLateTypes() const { return lateTypes_; }
   int IsAKindOf(const char* name) const;
 
   // Every class and late type that answers the interface, in a stable order; null when none. The caller

@@ -49,7 +49,7 @@ constexpr char32_t kReplacement = 0xFFFD;  // stands for what is no character
 char32_t NextCharacter(const std::string& text, std::size_t& i) {
   unsigned char lead = text[i++];
   if (lead < 0x80) return lead;
-  int more = lead >= 0xF0 ? 3 : lead >= 0xE0 ? 2 : lead >= 0xC0 ? 1 : 0;
+  int more = (lead >= 0xC0) + (lead >= 0xE0) + (lead >= 0xF0);
   if (more == 0) return kReplacement;
   char32_t c = lead & (0x3F >> more);
   for (; more > 0; --more) {

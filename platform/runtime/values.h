@@ -45,13 +45,16 @@ struct GUID {
 using IID = GUID;
 
 constexpr GUID::GUID(std::string_view text) {
+  auto valueOf = [](char c) {
+    if (c >= '0' && c <= '9') return c - '0';
+    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+    return -1;
+  };
   std::uint8_t bytes[16] = {};
   int digits = 0;
   for (char c : text) {
-    int value = c >= '0' && c <= '9'   ? c - '0'
-                : c >= 'a' && c <= 'f' ? c - 'a' + 10
-                : c >= 'A' && c <= 'F' ? c - 'A' + 10
-                                       : -1;
+    const int value = valueOf(c);
     if (value < 0 || digits == 32) continue;
     bytes[digits / 2] = static_cast<std::uint8_t>(bytes[digits / 2] * 16 + value);
     ++digits;

@@ -117,7 +117,8 @@ HRESULT VekESketchElement::Move(const VekMathTransformation2D& transformation) {
   }
   for (int i = 1; i + 1 <= values.Size(); i += 2) {
     VekMathPoint2D point = transformation * VekMathPoint2D(values[i], values[i + 1]);
-    values[i] = point.GetX(), values[i + 1] = point.GetY();
+    values[i] = point.GetX();
+    values[i + 1] = point.GetY();
   }
   return fields.SetDoubles(kCoordinates, values);
 }
@@ -127,7 +128,8 @@ HRESULT VekESketchElement::Move(const VekMathTransformation2D& transformation) {
 HRESULT VekESketchPoint::GetCoordinates(double& x, double& y) {
   VekRawColldouble values = VekFields(GetImpl(0)).GetDoubles(kCoordinates);
   if (values.Size() < 2) return E_FAIL;
-  x = values[1], y = values[2];
+  x = values[1];
+  y = values[2];
   return S_OK;
 }
 HRESULT VekESketchPoint::GetPointCoordinates(double point[2]) {
@@ -179,9 +181,12 @@ HRESULT VekESketchCurve::SetStartPoint(VekI2DPoint* point) {
 
 HRESULT VekESketchCurve::GetInterfaceID(IID* id) {
   if (!id) return E_INVALIDARG;
-  *id = dynamic_cast<IDMLine2D*>(this)     ? IDMLine2D::ClassId()
-        : dynamic_cast<IDMCircle2D*>(this) ? IDMCircle2D::ClassId()
-                                           : IDMCurve2D::ClassId();
+  if (dynamic_cast<IDMLine2D*>(this))
+    *id = IDMLine2D::ClassId();
+  else if (dynamic_cast<IDMCircle2D*>(this))
+    *id = IDMCircle2D::ClassId();
+  else
+    *id = IDMCurve2D::ClassId();
   return S_OK;
 }
 
@@ -213,8 +218,10 @@ HRESULT VekESketchCurve::GetBoundingBox(double minimum[2], double maximum[2]) {
       box.AddPoint(point);
     }
   }
-  minimum[0] = box.GetXMin(), minimum[1] = box.GetYMin();
-  maximum[0] = box.GetXMax(), maximum[1] = box.GetYMax();
+  minimum[0] = box.GetXMin();
+  minimum[1] = box.GetYMin();
+  maximum[0] = box.GetXMax();
+  maximum[1] = box.GetYMax();
   return S_OK;
 }
 
@@ -226,7 +233,10 @@ double VekESketchCurve::ClosestParameter(const VekMathPoint2D& target) {
     VekMathPoint2D point;
     At(length * i / kSamples, &point);
     double distance = (point - target).Norm();
-    if (distance < bestDistance) bestDistance = distance, best = length * i / kSamples;
+    if (distance < bestDistance) {
+      bestDistance = distance;
+      best = length * i / kSamples;
+    }
   }
   for (int step = 0; step < kSteps; ++step) {
     VekMathPoint2D point;
@@ -259,7 +269,8 @@ HRESULT VekESketchCurve::EvalPoints(int count, const double* parameters, double*
   for (int i = 0; i < count; ++i) {
     VekMathPoint2D point;
     At(parameters[i], &point);
-    points[2 * i] = point.GetX(), points[2 * i + 1] = point.GetY();
+    points[2 * i] = point.GetX();
+    points[2 * i + 1] = point.GetY();
   }
   return S_OK;
 }
@@ -273,8 +284,12 @@ HRESULT VekESketchCurve::EvalDerivatives(int count, const double* parameters, do
   for (int i = 0; i < count; ++i) {
     VekMathVector2D d1, d2;
     At(parameters[i], nullptr, &d1, &d2);
-    first[2 * i] = d1.GetX(), first[2 * i + 1] = d1.GetY();
-    if (second) second[2 * i] = d2.GetX(), second[2 * i + 1] = d2.GetY();
+    first[2 * i] = d1.GetX();
+    first[2 * i + 1] = d1.GetY();
+    if (second) {
+      second[2 * i] = d2.GetX();
+      second[2 * i + 1] = d2.GetY();
+    }
     if (third) third[2 * i] = third[2 * i + 1] = 0;
   }
   return S_OK;
@@ -376,8 +391,10 @@ HRESULT VekESketchLine::GetOriginAndDirection(double origin[2], double direction
   VekMathPoint2D point;
   VekMathVector2D tangent;
   At(0, &point, &tangent, nullptr);
-  origin[0] = point.GetX(), origin[1] = point.GetY();
-  direction[0] = tangent.GetX(), direction[1] = tangent.GetY();
+  origin[0] = point.GetX();
+  origin[1] = point.GetY();
+  direction[0] = tangent.GetX();
+  direction[1] = tangent.GetY();
   return S_OK;
 }
 double VekESketchLine::Length() {
@@ -406,7 +423,8 @@ HRESULT VekESketchCircle::GetCenterAndRadius(double center[2], double* radius) {
   if (!center || !radius) return E_INVALIDARG;
   VekRawColldouble values = VekFields(GetImpl(0)).GetDoubles(kCoordinates);
   if (values.Size() < 5) return E_FAIL;
-  center[0] = values[1], center[1] = values[2];
+  center[0] = values[1];
+  center[1] = values[2];
   *radius = values[3];
   return S_OK;
 }

@@ -60,7 +60,11 @@ HRESULT VekESketch::GetAbsoluteAxis(double origin[3], double u[3], double v[3]) 
   if (!origin || !u || !v) return E_INVALIDARG;
   VekRawColldouble axis = VekFields(GetImpl(0)).GetDoubles(kSketchAxis);
   if (axis.Size() < 9) axis = {0, 0, 0, 1, 0, 0, 0, 1, 0};
-  for (int i = 0; i < 3; ++i) origin[i] = axis[i + 1], u[i] = axis[i + 4], v[i] = axis[i + 7];
+  for (int i = 0; i < 3; ++i) {
+    origin[i] = axis[i + 1];
+    u[i] = axis[i + 4];
+    v[i] = axis[i + 7];
+  }
   return S_OK;
 }
 HRESULT VekESketch::SetAbsoluteAxis(const double origin[3], const double u[3], const double v[3]) {
@@ -131,7 +135,10 @@ VekI2DCircle_var VekESketch::CreateCircle(const double center[2], double radius,
 VekI2DCurve_var VekESketch::CreateCurve(int points, const double* xy, int closed) {
   if (points < 2 || !xy) return nullptr;
   VekRawColldouble coordinates(std::vector<double>(xy, xy + 2 * points));
-  if (closed) coordinates.Append(xy[0]), coordinates.Append(xy[1]);
+  if (closed) {
+    coordinates.Append(xy[0]);
+    coordinates.Append(xy[1]);
+  }
   return Add(kSketchPolyline, coordinates);
 }
 

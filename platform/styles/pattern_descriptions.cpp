@@ -71,8 +71,11 @@ HRESULT VekPatternVisu::GetNamedHatching(double& angle, double& length, int& lin
                                          unsigned& color) const {
   if (kind_ != VekNamedHatching) return E_FAIL;
   const Values& values = values_[0];
-  angle = values.reals[0], length = values.reals[1];
-  lineType = values.numbers[0], thickness = values.numbers[1], color = values.color;
+  angle = values.reals[0];
+  length = values.reals[1];
+  lineType = values.numbers[0];
+  thickness = values.numbers[1];
+  color = values.color;
   return S_OK;
 }
 
@@ -98,8 +101,12 @@ HRESULT VekHatchingPattern::GetHatch(int position, double& offset, double& angle
                                      int& lineType, int& thickness, unsigned& color) const {
   if (position < 0 || position >= GetNbHatches()) return E_INVALIDARG;
   const Values& values = values_[position];
-  offset = values.reals[0], angle = values.reals[1], pitch = values.reals[2];
-  lineType = values.numbers[0], thickness = values.numbers[1], color = values.color;
+  offset = values.reals[0];
+  angle = values.reals[1];
+  pitch = values.reals[2];
+  lineType = values.numbers[0];
+  thickness = values.numbers[1];
+  color = values.color;
   return S_OK;
 }
 
@@ -109,7 +116,10 @@ void VekDottingPattern::SetDotting(double pitch, int dots, unsigned color, int s
 
 void VekDottingPattern::GetDotting(double& pitch, int& dots, unsigned& color, int& shifted) const {
   const Values& values = values_[0];
-  pitch = values.reals[0], dots = values.numbers[0], shifted = values.numbers[1], color = values.color;
+  pitch = values.reals[0];
+  dots = values.numbers[0];
+  shifted = values.numbers[1];
+  color = values.color;
 }
 
 // ---- Representations ----
@@ -156,7 +166,8 @@ static double FindWidth(const Vek2DAreaGP& area, double angle) {
   double low = VekMathInfinite, high = -VekMathInfinite;
   for (int i = 0; loops && i < pointsOfLoop[0]; ++i) {
     const double across = std::cos(angle) * xy[2 * i + 1] - std::sin(angle) * xy[2 * i];
-    low = std::min(low, across), high = std::max(high, across);
+    low = std::min(low, across);
+    high = std::max(high, across);
   }
   return high - low;
 }

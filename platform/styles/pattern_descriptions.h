@@ -33,7 +33,8 @@ class VekPatternVisu {
 
   int GetKind() const { return kind_; }
   void SetName(const VekUnicodeString& name, const VekUnicodeString& title = "") {
-    name_ = name, title_ = title;
+    name_ = name;
+    title_ = title;
   }
   const VekUnicodeString& GetName() const { return name_; }
   const VekUnicodeString& GetTitle() const { return title_; }

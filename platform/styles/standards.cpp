@@ -281,8 +281,12 @@ HRESULT VekDftPatternToolBox::GetStdPattern(const VekUnicodeString& name, VekBas
     double offset = 0, angle = 0, pitch = 2;
     int lineType = 1, thickness = 1;
     std::array<int, 3> color{0, 0, 0};
-    read("Offset", offset), read("Angle", angle), read("Pitch", pitch);
-    read("LineType", lineType), read("Thickness", thickness), read("Color", color);
+    read("Offset", offset);
+    read("Angle", angle);
+    read("Pitch", pitch);
+    read("LineType", lineType);
+    read("Thickness", thickness);
+    read("Color", color);
     unsigned packed = (color[0] & 255u) << 24 | (color[1] & 255u) << 16 | (color[2] & 255u) << 8;
     hatching->SetHatch(i - 1, offset, angle, pitch, lineType, thickness, packed);
   }

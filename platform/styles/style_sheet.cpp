@@ -17,7 +17,10 @@ bool VekStyleValue::Read(int& out) const {
 }
 
 bool VekStyleValue::Read(double& out) const {
-  if (const double* real = As<double>()) return out = *real, true;
+  if (const double* real = As<double>()) {
+    out = *real;
+    return true;
+  }
   const int* number = As<int>();
   if (number) out = *number;
   return number;
@@ -126,7 +129,10 @@ std::shared_ptr<const VekStyleSheet> VekStyleSheet::Parse(const std::string& xml
   Reader reader{*sheet, xml, file, problem};
   pugi::xml_document document;
   pugi::xml_parse_result result = document.load_buffer(xml.data(), xml.size());
-  if (!result) return reader.Fail(result.offset, "BadXml", result.description()), nullptr;
+  if (!result) {
+    reader.Fail(result.offset, "BadXml", result.description());
+    return nullptr;
+  }
   if (!reader.Root(document)) return nullptr;
   sheet->source_ = xml;
   return sheet;

@@ -12,15 +12,23 @@ class VekGVSAttributeDescription : public VekIDftGenGVSAttributeDescription {
  public:
   VekGVSAttributeDescription(const VekUnicodeString& name, const VekStyleValue& value)
       : name_(name), value_(value) {}
-  HRESULT GetName(VekUnicodeString& name) override { return name = name_, S_OK; }
-  HRESULT GetType(int& type) override { return type = static_cast<int>(value_.value.index()), S_OK; }
+  HRESULT GetName(VekUnicodeString& name) override {
+    name = name_;
+    return S_OK;
+  }
+  HRESULT GetType(int& type) override {
+    type = static_cast<int>(value_.value.index());
+    return S_OK;
+  }
   HRESULT GetIntegerValue(int& value) override { return Get(value); }
   HRESULT GetRealValue(double& value) override { return Get(value); }
   HRESULT GetStringValue(VekUnicodeString& value) override { return Get(value); }
   HRESULT GetTripleValue(int& first, int& second, int& third) override {
     std::array<int, 3> values;
     if (FAILED(Get(values))) return E_FAIL;
-    first = values[0], second = values[1], third = values[2];
+    first = values[0];
+    second = values[1];
+    third = values[2];
     return S_OK;
   }
   const VekStyleValue& GetValue() const { return value_; }
@@ -86,11 +94,21 @@ HRESULT VekGVSOverload::Set(const VekUnicodeString& name, const VekUnicodeString
 static bool Decode(const std::string& text, VekStyleValue& value) {
   int number, color[3];
   double real;
-  if (text.rfind("t ", 0) == 0) return value.value = VekUnicodeString(text.substr(2)), true;
-  if (std::sscanf(text.c_str(), "i %d", &number) == 1) return value.value = number, true;
-  if (std::sscanf(text.c_str(), "r %lf", &real) == 1) return value.value = real, true;
+  if (text.rfind("t ", 0) == 0) {
+    value.value = VekUnicodeString(text.substr(2));
+    return true;
+  }
+  if (std::sscanf(text.c_str(), "i %d", &number) == 1) {
+    value.value = number;
+    return true;
+  }
+  if (std::sscanf(text.c_str(), "r %lf", &real) == 1) {
+    value.value = real;
+    return true;
+  }
   if (std::sscanf(text.c_str(), "c %d %d %d", color, color + 1, color + 2) != 3) return false;
-  return value.value = std::array{color[0], color[1], color[2]}, true;
+  value.value = std::array{color[0], color[1], color[2]};
+  return true;
 }
 
 HRESULT VekGVSOverload::ListAttributeDescriptions(
@@ -246,7 +264,9 @@ HRESULT VekDftGenGVSAccessAdpt::GetAttribute(const VekUnicodeString& name, int& 
                                              int& third) {
   std::array<int, 3> values;
   if (FAILED(ReadValue(Find(name), values))) return E_FAIL;
-  first = values[0], second = values[1], third = values[2];
+  first = values[0];
+  second = values[1];
+  third = values[2];
   return S_OK;
 }
 HRESULT VekDftGenGVSAccessAdpt::GetAttribute(const VekUnicodeString& name, int& value) {
@@ -296,9 +316,11 @@ HRESULT VekDftGenGVSAccessAdpt::SetViewForGVSAccess(VekBaseUnknown* view) {
   // During an update the view hands everybody the same reader.
   VekIDftGenGVSSpecsAccess_var shared = view;
   VekIDftGenGVSSpecsAccessInternal_var own = view;
-  HRESULT rc = !AllowBuffer() && own ? own->GetGVSReaderNoCache(reader)
-               : shared              ? shared->GetGVSReader(reader)
-                                     : E_FAIL;
+  HRESULT rc = E_FAIL;
+  if (!AllowBuffer() && own)
+    rc = own->GetGVSReaderNoCache(reader);
+  else if (shared)
+    rc = shared->GetGVSReader(reader);
   if (SUCCEEDED(rc)) reader_ = reader;
   return SUCCEEDED(rc) && !reader_ ? E_NOINTERFACE : rc;
 }
@@ -361,7 +383,10 @@ static VekIDftComponentWithGVS_var StyledViewOf(VekBaseUnknown* object) {
 }
 
 HRESULT VekDftGVSToolbox::GetUseGVSSetting(VekBaseUnknown* object, bool& useStyle) {
-  if (!object) return useStyle = false, S_OK;
+  if (!object) {
+    useStyle = false;
+    return S_OK;
+  }
   VekIDftComponentWithGVS_var view = StyledViewOf(object);
   if (!view) return E_FAIL;
   useStyle = view->GetGVS().Get();
@@ -393,8 +418,10 @@ HRESULT VekDftGVSToolbox::GetGVSAttribute(VekIDftGenParamAccess* view, const Vek
 }
 
 HRESULT VekDftGVSToolbox::GetWeldExtractionContext(VekBaseUnknown*, bool& extract, int) {
-  return extract = false, S_OK;
+  extract = false;
+  return S_OK;
 }
 HRESULT VekDftGVSToolbox::GetFilledFacesExtractionContext(VekBaseUnknown*, bool& extract) {
-  return extract = false, S_OK;
+  extract = false;
+  return S_OK;
 }

@@ -80,7 +80,8 @@ class Tile {
     return seen.triangle;
   }
   VekDepthBuffer::Point Move(VekDepthBuffer::Point p) const {
-    p.x -= left_, p.y -= low_;
+    p.x -= left_;
+    p.y -= low_;
     return p;
   }
 
@@ -120,7 +121,8 @@ class Tile {
 
   static Color GetTones(const Triangle& t, double x, double y) {
     const LaidPicture& picture = *t.picture;
-    x -= t.corners[0].place.x, y -= t.corners[0].place.y;
+    x -= t.corners[0].place.x;
+    y -= t.corners[0].place.y;
     const VekTexture::Tones tones =
         t.surface->texture->GetTones({picture.origin.u + x * picture.alongRow.u + y * picture.alongColumn.u,
                                       picture.origin.v + x * picture.alongRow.v + y * picture.alongColumn.v},
@@ -259,10 +261,14 @@ class Tile {
         const bool visible = IsVisible(x, y, a.depth + (b.depth - a.depth) * t, isSteep);
         if (!visible && !(showsHidden && std::fmod(run + length * t, dash + gap) < dash)) continue;
         Dot dot(atX, atY, visible ? edge.width : std::max(edge.width / 2, 1));
-        dot.left -= left_, dot.low -= low_;
+        dot.left -= left_;
+        dot.low -= low_;
         PutDot(dot, last, edge.color);
         last = dot;
-        if (visible) lastX = x, lastY = y;
+        if (visible) {
+          lastX = x;
+          lastY = y;
+        }
       }
       run += length;
     }
@@ -273,7 +279,8 @@ class Tile {
     if (!std::isfinite(a) || !std::isfinite(b)) return false;
     if (a == b) return a >= -kBeside && a <= size + kBeside;
     double t = (-kBeside - a) / (b - a), u = (size + kBeside - a) / (b - a);
-    from = std::max(from, std::min(t, u)), to = std::min(to, std::max(t, u));
+    from = std::max(from, std::min(t, u));
+    to = std::min(to, std::max(t, u));
     return from <= to;
   }
 
@@ -304,7 +311,10 @@ VekPixelImage* VekCaptureViewer::GrabTiledViewer(int width, int height) {
   const Scene scene(*viewer_, width, height, isRough_);
   int tileWidth = tileWidth_ > 0 ? tileWidth_ : width, tileHeight = tileHeight_ > 0 ? tileHeight_ : height;
   auto* image = new VekPixelImage(width, height, format_);
-  if (image->GetFormat() == VekPixelImage::kNotCreated) return VekPixelImage_var(image), nullptr;
+  if (image->GetFormat() == VekPixelImage::kNotCreated) {
+    const VekPixelImage_var released = image;
+    return nullptr;
+  }
   struct Part {
     int left, low;
     VekPixelImage_var picture;

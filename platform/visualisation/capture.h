@@ -12,6 +12,7 @@ class VekCaptureViewer {
   VekCaptureViewer(Vek3DViewer* viewer, int mode, void (*progress)(int) = nullptr);
   ~VekCaptureViewer();
   void SetImageFormat(int format) { format_ = format; }
+  // Without effect: the function above tells how far it is.
   void SetProgessIndicator(int) {}
   // 1 draws several tiles at the same time.
   void SetMultiThreadMode(int mode) { tilesAtOnce_ = mode == 1 ? 8 : 1; }
@@ -20,7 +21,8 @@ class VekCaptureViewer {
   void SetRough(bool isRough) { isRough_ = isRough; }
   // Size of a tile.
   void SetCaptureViewerViewport(int x, int y, int width, int height) {
-    tileWidth_ = width, tileHeight_ = height;
+    tileWidth_ = width;
+    tileHeight_ = height;
   }
   // A new image of exactly this size; null when it cannot be made.
   VekPixelImage* GrabTiledViewer(int width, int height);

@@ -123,7 +123,8 @@ struct Camera {
     VekMathPoint c = viewer.GetFrame().GetCenter();
     center = c - VekMathPoint();
     scale = std::min(width, height) / (2 * 1.05 * std::max<double>(viewer.GetFrame().GetRadius(), 1e-6));
-    middleX = width / 2.0, middleY = height / 2.0;
+    middleX = width / 2.0;
+    middleY = height / 2.0;
   }
 
   VekDepthBuffer::Point Project(const VekMathPoint& point) const {

@@ -74,7 +74,7 @@ static int LengthOfCharacter(const std::string& text, std::size_t at) {
   auto byte = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
   unsigned first = byte(at);
   if (first < 0x80) return 1;
-  int length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+  int length = 2 + (first >= 0xE0) + (first >= 0xF0);
   if (first < 0xC2 || first > 0xF4) return 0;
   for (int i = 1; i < length; ++i)
     if ((byte(at + i) & 0xC0) != 0x80) return 0;

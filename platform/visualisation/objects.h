@@ -137,6 +137,7 @@ struct VekDftVisuToolbox {
   }
   // From 0 to 1. `noColor` is not 0 when the sheet has no colour of its own.
   static HRESULT GetSheetBackgroundColor(VekBaseUnknown* sheet, float rgb[3], int& noColor);
+  // Without effect: there are no reviews, and representations may change at any time.
   static void SetReviewDecoration(VekRep* rep, VekBaseUnknown* object) {}
   static void BeginTransaction() {}
   static void EndTransaction() {}

@@ -126,7 +126,12 @@ struct Placement {
   explicit Placement(const Vek3x3Matrix& matrix) {
     float first[2], second[2], origin[2];
     matrix.GetComponents(first, second, origin);
-    a = first[0], b = first[1], c = second[0], d = second[1], x = origin[0], y = origin[1];
+    a = first[0];
+    b = first[1];
+    c = second[0];
+    d = second[1];
+    x = origin[0];
+    y = origin[1];
   }
   // Applies `inner` first.
   Placement operator*(const Placement& inner) const {
@@ -142,7 +147,8 @@ struct Placement {
   }
   void Apply(double u, double v, double& outX, double& outY) const {
     Turn(u, v, outX, outY);
-    outX += x, outY += y;
+    outX += x;
+    outY += y;
   }
   double GetScale() const { return std::sqrt(std::abs(a * d - b * c)); }
 };
@@ -256,10 +262,13 @@ void Painter::Stroke(std::vector<Command> path, double length, bool closed) {
   if (std::vector<double> dashes = GetDashes(shape.pen); !dashes.empty() && length > 0) {
     double period = std::accumulate(dashes.begin(), dashes.end(), 0.0), last = closed ? 0 : dashes[0];
     double periods = (length - last) / period;
-    // An even number puts a dash into the middle, where the axes of a hole cross.
-    periods = closed                              ? std::max(std::round(periods), 1.0)
-              : shape.pen.dashes == Dashes::Chain ? 2 * std::round(std::max(periods, 0.0) / 2)
-                                                  : std::round(std::max(periods, 0.0));
+    if (closed)
+      periods = std::max(std::round(periods), 1.0);
+    else if (shape.pen.dashes == Dashes::Chain)
+      // An even number puts a dash into the middle, where the axes of a hole cross.
+      periods = 2 * std::round(std::max(periods, 0.0) / 2);
+    else
+      periods = std::round(std::max(periods, 0.0));
     shape.dashLength = periods * period + last;
     shape.length = length;
   }
@@ -338,10 +347,12 @@ void Painter::AddArc(const float center[2], const double a[2], const double b[2]
   double sweep = VekGetSweep(start, end);
   Command arc{Command::Arc, {}};
   Here().Apply(center[0], center[1], arc.v[0], arc.v[1]);
-  arc.v[2] = std::hypot(majorX, majorY), arc.v[3] = std::hypot(minorX, minorY);
+  arc.v[2] = std::hypot(majorX, majorY);
+  arc.v[3] = std::hypot(minorX, minorY);
   if (std::abs(arc.v[2] - arc.v[3]) <= 1e-6 * arc.v[2]) arc.v[3] = arc.v[2];
   arc.v[4] = std::atan2(majorY, majorX);
-  arc.v[5] = (start - shift) * direction, arc.v[6] = sweep * direction;
+  arc.v[5] = (start - shift) * direction;
+  arc.v[6] = sweep * direction;
   Stroke({arc}, LengthOfArc(arc.v[2], arc.v[3], arc.v[5], arc.v[6]), sweep > 2 * VekPI - kTurnTolerance);
 }
 

@@ -139,7 +139,8 @@ Vek2DLineGP* Vek2DAreaGP::CreateHatching(double angle, double pitch, double offs
   if (!(pitch > 0)) return nullptr;
   for (std::size_t i = 0; i + 1 < xy_.size(); i += 2) {
     double line = across(&xy_[i]);
-    lowest = i ? std::min(lowest, line) : line, highest = i ? std::max(highest, line) : line;
+    lowest = i ? std::min(lowest, line) : line;
+    highest = i ? std::max(highest, line) : line;
   }
   if (!(highest - lowest < kMostLines)) return nullptr;
 
@@ -148,7 +149,10 @@ Vek2DLineGP* Vek2DAreaGP::CreateHatching(double angle, double pitch, double offs
     for (int i = 0; i < count; ++i) {
       const float *p = loop + 2 * i, *q = loop + 2 * ((i + 1) % count);
       double from = across(p), to = across(q);
-      if (from > to) std::swap(from, to), std::swap(p, q);
+      if (from > to) {
+        std::swap(from, to);
+        std::swap(p, q);
+      }
       // A line through a corner crosses one of its two edges, or both, or none: never half of them.
       for (double line = std::ceil(from); line < to; ++line)
         crossings.push_back({line, along(p) + (along(q) - along(p)) * (line - from) / (to - from)});
@@ -245,7 +249,8 @@ void Vek3DFaceGP::GetTessellation(int& allocated, float*& vertices, int& vertexL
 }
 
 void Vek3DFaceGP::GetVertices(const float*& xyz, int& count) const {
-  xyz = mesh_.vertices.data(), count = static_cast<int>(mesh_.vertices.size()) / 3;
+  xyz = mesh_.vertices.data();
+  count = static_cast<int>(mesh_.vertices.size()) / 3;
 }
 
 bool VekFaceMesh::IsSound() const {

@@ -26,8 +26,10 @@ class Vek3x3Matrix {
   static Vek3x3Matrix Placement(double scale, double angle, double x, double y) {
     Vek3x3Matrix m;
     m.a_ = m.d_ = static_cast<float>(scale * std::cos(angle));
-    m.b_ = static_cast<float>(scale * std::sin(angle)), m.c_ = -m.b_;
-    m.x_ = static_cast<float>(x), m.y_ = static_cast<float>(y);
+    m.b_ = static_cast<float>(scale * std::sin(angle));
+    m.c_ = -m.b_;
+    m.x_ = static_cast<float>(x);
+    m.y_ = static_cast<float>(y);
     return m;
   }
 
@@ -40,9 +42,12 @@ class Vek3x3Matrix {
   }
   Vek3x3Matrix operator*(const Vek3x3Matrix& next) const {
     Vek3x3Matrix m;
-    m.a_ = next.a_ * a_ + next.c_ * b_, m.b_ = next.b_ * a_ + next.d_ * b_;
-    m.c_ = next.a_ * c_ + next.c_ * d_, m.d_ = next.b_ * c_ + next.d_ * d_;
-    m.x_ = x_, m.y_ = y_;
+    m.a_ = next.a_ * a_ + next.c_ * b_;
+    m.b_ = next.b_ * a_ + next.d_ * b_;
+    m.c_ = next.a_ * c_ + next.c_ * d_;
+    m.d_ = next.b_ * c_ + next.d_ * d_;
+    m.x_ = x_;
+    m.y_ = y_;
     next.Apply(m.x_, m.y_);
     return m;
   }
@@ -51,19 +56,33 @@ class Vek3x3Matrix {
     Vek3x3Matrix m;
     float determinant = a_ * d_ - b_ * c_;
     if (determinant == 0) return m;
-    m.a_ = d_ / determinant, m.b_ = -b_ / determinant, m.c_ = -c_ / determinant, m.d_ = a_ / determinant;
+    m.a_ = d_ / determinant;
+    m.b_ = -b_ / determinant;
+    m.c_ = -c_ / determinant;
+    m.d_ = a_ / determinant;
     float x = -x_, y = -y_;
     m.Apply(x, y);
-    m.x_ = x, m.y_ = y;
+    m.x_ = x;
+    m.y_ = y;
     return m;
   }
 
   // Images of the two axes, and of the origin.
   void GetComponents(float xAxis[2], float yAxis[2], float origin[2]) const {
-    xAxis[0] = a_, xAxis[1] = b_, yAxis[0] = c_, yAxis[1] = d_, origin[0] = x_, origin[1] = y_;
+    xAxis[0] = a_;
+    xAxis[1] = b_;
+    yAxis[0] = c_;
+    yAxis[1] = d_;
+    origin[0] = x_;
+    origin[1] = y_;
   }
   void SetComponents(const float xAxis[2], const float yAxis[2], const float origin[2]) {
-    a_ = xAxis[0], b_ = xAxis[1], c_ = yAxis[0], d_ = yAxis[1], x_ = origin[0], y_ = origin[1];
+    a_ = xAxis[0];
+    b_ = xAxis[1];
+    c_ = yAxis[0];
+    d_ = yAxis[1];
+    x_ = origin[0];
+    y_ = origin[1];
   }
   // Length of the first axis's image.
   double GetScale() const { return std::hypot(a_, b_); }
@@ -83,8 +102,10 @@ class Vek2DBoundingBox {
   }
 
   void AddPoint(float x, float y) {
-    low_[0] = std::min(low_[0], x), high_[0] = std::max(high_[0], x);
-    low_[1] = std::min(low_[1], y), high_[1] = std::max(high_[1], y);
+    low_[0] = std::min(low_[0], x);
+    high_[0] = std::max(high_[0], x);
+    low_[1] = std::min(low_[1], y);
+    high_[1] = std::max(high_[1], y);
   }
   void Add(const Vek2DBoundingBox& box) {
     if (box.IsEmpty()) return;
@@ -156,7 +177,8 @@ class Vek2DLineGP : public VekGraphicPrimitive {
 
   // Valid as long as the primitive.
   void GetPoints(const float*& xy, int& count) const {
-    xy = xy_.data(), count = static_cast<int>(xy_.size()) / 2;
+    xy = xy_.data();
+    count = static_cast<int>(xy_.size()) / 2;
   }
   int GetLineKind() const { return kind_; }
   void SetPolyline(int polyline) { polyline_ = polyline; }
@@ -182,7 +204,8 @@ class Vek2DCurveGP : public Vek2DLineGP {
   Vek2DCurveGP(const float* controls, int arcs);
   // 3 * arcs + 1 points.
   void GetControls(const float*& xy, int& arcs) const {
-    xy = controls_.data(), arcs = static_cast<int>(controls_.size()) / 6;
+    xy = controls_.data();
+    arcs = static_cast<int>(controls_.size()) / 6;
   }
 
  private:
@@ -196,7 +219,8 @@ class Vek2DMarkerGP : public VekGraphicPrimitive {
   Vek2DMarkerGP(const float* xy, int count, VekSymbolType symbol)
       : xy_(xy, xy + 2 * std::max(count, 0)), symbol_(symbol) {}
   void GetPoints(const float*& xy, int& count) const {
-    xy = xy_.data(), count = static_cast<int>(xy_.size()) / 2;
+    xy = xy_.data();
+    count = static_cast<int>(xy_.size()) / 2;
   }
   VekSymbolType GetSymbolType() const { return symbol_; }
   Vek2DBoundingBox GetBox() const override;
@@ -271,7 +295,9 @@ class Vek2DAreaGP : public VekGraphicPrimitive {
   // The points of all loops one after another.
   Vek2DAreaGP(const float* xy, const int* pointsOfLoop, int loops);
   void GetLoops(const float*& xy, const int*& pointsOfLoop, int& loops) const {
-    xy = xy_.data(), pointsOfLoop = loops_.data(), loops = static_cast<int>(loops_.size());
+    xy = xy_.data();
+    pointsOfLoop = loops_.data();
+    loops = static_cast<int>(loops_.size());
   }
   // Parallel lines that fill the area, as separate segments. The lines pass at the pitch from each other,
   // one of them at the offset from the origin, so that areas side by side are hatched alike.
@@ -333,7 +359,10 @@ class Vek3DBoundingGP : public VekGraphicPrimitive {
              int*& triangles, int& triangleCount, int*& strips, int& stripCount, int*& stripSizes, int*& fans,
              int& fanCount, int*& fanSizes) const;
   // Every point that counts for the extent, three floats each.
-  virtual void GetVertices(const float*& xyz, int& count) const { xyz = nullptr, count = 0; }
+  virtual void GetVertices(const float*& xyz, int& count) const {
+    xyz = nullptr;
+    count = 0;
+  }
 };
 VEK_HANDLES(Vek3DBoundingGP);
 
@@ -375,7 +404,8 @@ class Vek3DLineGP : public Vek3DBoundingGP {
   Bend GetBend() const { return bend_; }
   void Draw(VekRender& render) override;
   void GetVertices(const float*& xyz, int& count) const override {
-    xyz = xyz_.data(), count = static_cast<int>(xyz_.size()) / 3;
+    xyz = xyz_.data();
+    count = static_cast<int>(xyz_.size()) / 3;
   }
 
  private:
@@ -393,7 +423,8 @@ class Vek3DMarkerGP : public Vek3DBoundingGP {
   VekSymbolType GetSymbolType() const { return symbol_; }
   void Draw(VekRender& render) override;
   void GetVertices(const float*& xyz, int& count) const override {
-    xyz = xyz_.data(), count = static_cast<int>(xyz_.size()) / 3;
+    xyz = xyz_.data();
+    count = static_cast<int>(xyz_.size()) / 3;
   }
 
  private:
@@ -410,7 +441,10 @@ class Vek3DAnnotationTextGP : public Vek3DBoundingGP {
       : position_{position[0], position[1], position[2]}, text_(text), anchor_(anchor) {}
   const VekUnicodeString& GetText() const { return text_; }
   int GetAnchor() const { return anchor_; }
-  void GetVertices(const float*& xyz, int& count) const override { xyz = position_, count = 1; }
+  void GetVertices(const float*& xyz, int& count) const override {
+    xyz = position_;
+    count = 1;
+  }
 
  private:
   float position_[3];
@@ -424,7 +458,10 @@ class Vek3DArrowGP : public Vek3DBoundingGP {
   Vek3DArrowGP(const float origin[3], const float direction[3], int length, int head, int = 0);
   int GetHead() const { return head_; }
   // Tail and tip.
-  void GetVertices(const float*& xyz, int& count) const override { xyz = ends_, count = 2; }
+  void GetVertices(const float*& xyz, int& count) const override {
+    xyz = ends_;
+    count = 2;
+  }
 
  private:
   float ends_[6];

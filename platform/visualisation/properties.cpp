@@ -1,5 +1,6 @@
 #include "platform/visualisation/properties.h"
 
+#include <algorithm>
 #include <sstream>
 
 #include "platform/features/feature.h"
@@ -14,7 +15,7 @@ double VekGetMMThickness(int thicknessIndex, int) {
   // edges.
   constexpr double kWidths[] = {0.13, 0.18, 0.35, 0.5, 0.7, 1.0, 1.4, 2.0};
   constexpr int kLast = static_cast<int>(std::size(kWidths)) - 1;
-  return kWidths[thicknessIndex < 0 ? 0 : thicknessIndex > kLast ? kLast : thicknessIndex];
+  return kWidths[std::clamp(thicknessIndex, 0, kLast)];
 }
 
 // ---- Sets of values ----
@@ -27,7 +28,9 @@ HRESULT VekVisPropertiesValues::GetColor(unsigned& red, unsigned& green, unsigne
                                          int* inheritance) const {
   unsigned color = 0;
   if (FAILED(Get(kColor, color, inheritance))) return E_FAIL;
-  red = color >> 16, green = color >> 8 & 255, blue = color & 255;
+  red = color >> 16;
+  green = color >> 8 & 255;
+  blue = color & 255;
   return S_OK;
 }
 
@@ -96,7 +99,10 @@ VekVisPropertiesValues VekVisPropertiesValues::FromText(const std::string& text)
 }
 
 void DecodeRGB(unsigned packed, int& red, int& green, int& blue, int& fourth) {
-  red = packed >> 24, green = packed >> 16 & 255, blue = packed >> 8 & 255, fourth = packed & 255;
+  red = packed >> 24;
+  green = packed >> 16 & 255;
+  blue = packed >> 8 & 255;
+  fourth = packed & 255;
 }
 
 // ---- Properties of an object ----
@@ -303,7 +309,9 @@ HRESULT VekDftVisPropertiesToolbox::GetColor(VekBaseUnknown* object, int& red, i
   HRESULT rc = Read(object, values, VekPropertyColor, VekGeomLines);
   if (FAILED(rc)) return rc;
   if (FAILED(values.GetColor(r, g, b))) return E_FAIL;
-  red = r, green = g, blue = b;
+  red = r;
+  green = g;
+  blue = b;
   return S_OK;
 }
 

@@ -153,7 +153,9 @@ struct VekGraphicAttributeSet {
   unsigned GetThickness() const { return attributes >> 12 & 63; }
   void SetThickness(unsigned thickness) { Put(12, thickness > 55 ? 1 : thickness); }
   void GetColor(unsigned& red, unsigned& green, unsigned& blue) const {
-    red = color >> 24, green = color >> 16 & 255, blue = color >> 8 & 255;
+    red = color >> 24;
+    green = color >> 16 & 255;
+    blue = color >> 8 & 255;
   }
   unsigned GetOpacity() const { return color & 255; }
   // A component above 255 counts as 0.

@@ -39,7 +39,8 @@ void VekRender::DrawChildren(VekRep& bag, Vek3DBagRep* bag3D, Vek2DBagRep* bag2D
     Forced forced;
   } outer{bag3D_, bag2D_, forced_};
 
-  bag3D_ = bag3D, bag2D_ = bag2D;
+  bag3D_ = bag3D;
+  bag2D_ = bag2D;
   // What an outer group forces holds against the inner ones.
   Force(bag.GetInheritanceMode() & ~forced_.mode, bag.GetGraphicAttributeSet(), forced_.attributes);
   forced_.mode |= bag.GetInheritanceMode();
@@ -49,7 +50,9 @@ void VekRender::DrawChildren(VekRep& bag, Vek3DBagRep* bag3D, Vek2DBagRep* bag2D
   for (VekRep* child : children) render->DrawRepresentation(*child);
   if (matrix) PopMatrix(render);
 
-  bag3D_ = outer.bag3D, bag2D_ = outer.bag2D, forced_ = outer.forced;
+  bag3D_ = outer.bag3D;
+  bag2D_ = outer.bag2D;
+  forced_ = outer.forced;
 }
 
 Vek3DBoundingBoxRender::Vek3DBoundingBoxRender(VekSupport* support, const Vek4x4Matrix& matrix)
@@ -57,7 +60,10 @@ Vek3DBoundingBoxRender::Vek3DBoundingBoxRender(VekSupport* support, const Vek4x4
 
 HRESULT Vek3DBoundingBoxRender::GetBox(float low[3], float high[3]) const {
   if (empty_) return E_FAIL;
-  for (int i = 0; i < 3; ++i) low[i] = static_cast<float>(low_[i]), high[i] = static_cast<float>(high_[i]);
+  for (int i = 0; i < 3; ++i) {
+    low[i] = static_cast<float>(low_[i]);
+    high[i] = static_cast<float>(high_[i]);
+  }
   return S_OK;
 }
 VekMathBox Vek3DBoundingBoxRender::GetBox() const {
@@ -97,14 +103,18 @@ static VekMathPoint Place(const Vek4x4Matrix& matrix, const float point[3]) {
 
 void Vek3DBoundingBoxRender::InitializeExtremities(const float point[3]) {
   const VekMathPoint p = Place(matrix_, point);
-  low_[0] = high_[0] = p.GetX(), low_[1] = high_[1] = p.GetY(), low_[2] = high_[2] = p.GetZ();
+  low_[0] = high_[0] = p.GetX();
+  low_[1] = high_[1] = p.GetY();
+  low_[2] = high_[2] = p.GetZ();
 }
 
 void Vek3DBoundingBoxRender::EvaluateAsNewExtremityPoint(const float point[3]) {
   const VekMathPoint p = Place(matrix_, point);
   const double placed[] = {p.GetX(), p.GetY(), p.GetZ()};
-  for (int i = 0; i < 3; ++i)
-    low_[i] = std::min(low_[i], placed[i]), high_[i] = std::max(high_[i], placed[i]);
+  for (int i = 0; i < 3; ++i) {
+    low_[i] = std::min(low_[i], placed[i]);
+    high_[i] = std::max(high_[i], placed[i]);
+  }
 }
 
 void Vek3DBoundingBoxRender::EvaluateBoundsFor2D(const float* xy, int count) {
@@ -168,9 +178,10 @@ VekVisManager* VekVisManager::GetVisManager() {
 HRESULT VekVisManager::GenerateRepPath(VekPathElement& path, VekViewpoint&, VekRepPath& reps) {
   int before = reps.GetSize();
   for (VekBaseUnknown* object = path.InitToTopElement(); object; object = path.NextChildElement()) {
-    VekI3DGeoVisu_var inSpace = object;
-    VekI2DGeoVisu_var inPlane = inSpace ? nullptr : VekI2DGeoVisu_var(object);
-    reps.AddRep(inSpace ? inSpace->GetRep() : inPlane ? inPlane->GetRep() : nullptr);
+    if (VekI3DGeoVisu_var inSpace = object)
+      reps.AddRep(inSpace->GetRep());
+    else if (VekI2DGeoVisu_var inPlane = object)
+      reps.AddRep(inPlane->GetRep());
   }
   return reps.GetSize() > before ? S_OK : E_FAIL;
 }
@@ -213,11 +224,15 @@ Vek3DViewer::Vek3DViewer(VekDlgDialog*, const VekUnicodeString&, int, int width,
 }
 
 void Vek3DViewer::SetBackgroundColor(float red, float green, float blue, int) {
-  background_[0] = red, background_[1] = green, background_[2] = blue;
+  background_[0] = red;
+  background_[1] = green;
+  background_[2] = blue;
 }
 
 void Vek3DViewer::SetGlobalAmbientLight(float red, float green, float blue) {
-  ambient_[0] = red, ambient_[1] = green, ambient_[2] = blue;
+  ambient_[0] = red;
+  ambient_[1] = green;
+  ambient_[2] = blue;
 }
 
 void Vek3DViewer::SetLightSourceReps(const VekListPtr<Vek3DLightSourceRep>& lights) {

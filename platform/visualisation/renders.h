@@ -14,7 +14,10 @@ class VekSupport : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekSupport)
  public:
   VekSupport(int width, int height) : width_(width), height_(height) {}
-  void Resize(int width, int height) { width_ = width, height_ = height; }
+  void Resize(int width, int height) {
+    width_ = width;
+    height_ = height;
+  }
   int GetWidth() const { return width_; }
   int GetHeight() const { return height_; }
   void SetViewMode(int, int) {}
@@ -190,13 +193,16 @@ class Vek3DViewpoint : public VekViewpoint {
   VEK_COMPONENT(Vek3DViewpoint, VekViewpoint)
  public:
   void Set(const VekMathPoint& origin, const VekMathDirection& sight, const VekMathDirection& up) {
-    origin_ = origin, sight_ = sight, up_ = up;
+    origin_ = origin;
+    sight_ = sight;
+    up_ = up;
   }
   void SetOrigin(const VekMathPoint& origin) { origin_ = origin; }
   void SetSightDirection(const VekMathDirection& sight) { sight_ = sight; }
   void SetUpDirection(const VekMathDirection& up) { up_ = up; }
   void SetFocus(float distance) { focus_ = distance; }
-  void SetParallelProjection() {}  // there is no other
+  // Without effect: all projections are parallel, and changes hold from the next picture on.
+  void SetParallelProjection() {}
   void SetProjectionType(int) {}
   void BeginModification() {}
   void EndModification(int) {}
@@ -279,6 +285,7 @@ class Vek3DViewer : public virtual VekBaseUnknown {
   void SetLightSourceReps(const VekListPtr<Vek3DLightSourceRep>& lights);
   void SetLightSourceReps(std::nullptr_t) { SetLightSourceReps(VekListPtr<Vek3DLightSourceRep>()); }
   void SetGlobalAmbientLight(float red, float green, float blue);
+  // Null, and without effect: only materials have textures.
   VekBaseUnknown* GetTexture() const { return nullptr; }
   void ResetTexture() {}
 

@@ -133,7 +133,6 @@ using VekListPtrVekRepPath = VekListPtr<VekRepPath>;
 // What a pick hands to DecodeGraphic. It stands on one of its nodes, at first on the root.
 class VekPickPath : public VekRepPath {
  public:
-  VekRep* GetCurrentRep() const { return GetRep(position_); }
   VekRep* GoToNextRep() { return GetRep(++position_); }
   VekRep* GoToLeafRep() { return GetRep(position_ = GetSize() - 1); }
   VekRep* GetRepAboveLeaf() const { return GetRep(GetSize() - 2); }
@@ -154,7 +153,10 @@ class Vek2DRep : public VekRep {
  public:
   // As it was set, else that of the content.
   Vek2DBoundingBox GetBoundingElement() const { return hasBox_ ? box_ : ComputeBox(); }
-  void SetBoundingElement(const Vek2DBoundingBox& box) { box_ = box, hasBox_ = true; }
+  void SetBoundingElement(const Vek2DBoundingBox& box) {
+    box_ = box;
+    hasBox_ = true;
+  }
 
  protected:
   virtual Vek2DBoundingBox ComputeBox() const { return {}; }
@@ -178,7 +180,10 @@ class Vek2DBagRep : public Vek2DRep {
     if (child) Detach(*child);
   }
   void Empty() { DetachAll(); }
-  void SetMatrix(const Vek3x3Matrix& matrix) { matrix_ = matrix, hasMatrix_ = true; }
+  void SetMatrix(const Vek3x3Matrix& matrix) {
+    matrix_ = matrix;
+    hasMatrix_ = true;
+  }
   // Null until one was set.
   Vek3x3Matrix* GetMatrix() { return hasMatrix_ ? &matrix_ : nullptr; }
   void ResetMatrix() { hasMatrix_ = false; }
@@ -264,7 +269,7 @@ class Vek2DLineRep : public Vek2DPrimitiveRep {
   static Vek2DLineRep* CreateRep(const float* xy, int count, int = 1, int = 1, int tessellation = 0);
   // Through the arcs of a smooth curve.
   static Vek2DLineRep* CreateRep(Vek2DCurveGP* curve) { return new Vek2DLineRep(curve); }
-  void SetSmooth() {}
+  void SetSmooth() {}  // without effect: the attributes tell how the line looks
 };
 
 class Vek2DPointRep : public Vek2DPrimitiveRep {
@@ -404,7 +409,7 @@ class Vek3DRep : public VekRep {
   // Width of lines in pixels.
   void SetFixedThickness(int thickness) { fixedThickness_ = thickness; }
   int GetFixedThickness() const { return fixedThickness_; }
-  void SetPolyhedralOptions(unsigned, int) {}
+  void SetPolyhedralOptions(unsigned, int) {}  // without effect: there is one way to cut meshes
 
  private:
   int viewMode_ = 1, transparent_ = 0, fixedThickness_ = 0;
@@ -420,7 +425,10 @@ class Vek3DBagRep : public Vek3DRep {
   // Without destroying anything.
   void RemoveChild(VekRep& child) { Detach(child); }
   void Empty() { DetachAll(); }
-  void SetMatrix(const Vek4x4Matrix& matrix) { matrix_ = matrix, hasMatrix_ = true; }
+  void SetMatrix(const Vek4x4Matrix& matrix) {
+    matrix_ = matrix;
+    hasMatrix_ = true;
+  }
   // Null until one was set.
   const Vek4x4Matrix* GetMatrix() const { return hasMatrix_ ? &matrix_ : nullptr; }
   VekMathBox GetBox() const override;
@@ -499,7 +507,9 @@ class Vek3DLightSourceRep : public Vek3DRep {
   static Vek3DLightSourceRep* CreateRep(int, int, const VekMathPointf& origin,
                                         const VekMathDirection& direction, float angle = 180);
   void SetColorParameters(float ambient, float diffuse, float specular) {
-    ambient_ = ambient, diffuse_ = diffuse, specular_ = specular;
+    ambient_ = ambient;
+    diffuse_ = diffuse;
+    specular_ = specular;
   }
   const VekMathDirection& GetDirection() const { return direction_; }
   float GetAmbient() const { return ambient_; }

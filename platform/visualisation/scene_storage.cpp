@@ -50,7 +50,10 @@ class Stream {
     if (reading_) text = std::string(bytes.begin(), bytes.end());
   }
 
-  void Fail() { good_ = false, at_ = end_; }
+  void Fail() {
+    good_ = false;
+    at_ = end_;
+  }
   bool IsGood() const { return good_; }
   bool IsReading() const { return reading_; }
   bool IsAtEnd() const { return at_ == end_; }
@@ -89,7 +92,9 @@ Primitive ExchangeLine(Stream& s, VekGraphicPrimitive* primitive) {
   std::vector<float> xy = PointsOf<Vek2DLineGP>(primitive, 2);
   auto* line = dynamic_cast<Vek2DLineGP*>(primitive);
   int kind = line ? line->GetLineKind() : 0, polyline = line ? line->IsPolyline() : 0;
-  s.Exchange(xy), s.Exchange(kind), s.Exchange(polyline);
+  s.Exchange(xy);
+  s.Exchange(kind);
+  s.Exchange(polyline);
   if (line) return primitive;
   line = new Vek2DLineGP(xy.data(), static_cast<int>(xy.size()) / 2, 1, kind);
   line->SetPolyline(polyline);
@@ -109,7 +114,8 @@ Primitive ExchangeCurve(Stream& s, VekGraphicPrimitive* primitive) {
 Primitive ExchangeMarker(Stream& s, VekGraphicPrimitive* primitive) {
   std::vector<float> xy = PointsOf<Vek2DMarkerGP>(primitive, 2);
   VekSymbolType symbol = primitive ? dynamic_cast<Vek2DMarkerGP&>(*primitive).GetSymbolType() : 0;
-  s.Exchange(xy), s.Exchange(symbol);
+  s.Exchange(xy);
+  s.Exchange(symbol);
   if (primitive) return primitive;
   return new Vek2DMarkerGP(xy.data(), static_cast<int>(xy.size()) / 2, symbol);
 }
@@ -120,10 +126,13 @@ Primitive ExchangeCircle(Stream& s, VekGraphicPrimitive* primitive) {
   if (primitive) {
     auto& arc = dynamic_cast<Vek2DArcCircleGP&>(*primitive);
     arc.GetCenter(v);
-    v[2] = arc.GetRadius(), v[3] = arc.GetStartAngle(), v[4] = arc.GetEndAngle(),
+    v[2] = arc.GetRadius();
+    v[3] = arc.GetStartAngle();
+    v[4] = arc.GetEndAngle();
     first = arc.GetFirstInteger();
   }
-  s.Exchange(v), s.Exchange(first);
+  s.Exchange(v);
+  s.Exchange(first);
   if (primitive) return primitive;
   return new Vek2DArcCircleGP(v, v[2], v[3], v[4], first);
 }
@@ -133,8 +142,11 @@ Primitive ExchangeEllipse(Stream& s, VekGraphicPrimitive* primitive) {
   if (primitive) {
     auto& arc = dynamic_cast<Vek2DArcEllipseGP&>(*primitive);
     arc.GetCenter(v);
-    v[2] = arc.GetFirstRadius(), v[3] = arc.GetSecondRadius(), v[4] = arc.GetStartAngle();
-    v[5] = arc.GetEndAngle(), v[6] = arc.GetAxisAngle();
+    v[2] = arc.GetFirstRadius();
+    v[3] = arc.GetSecondRadius();
+    v[4] = arc.GetStartAngle();
+    v[5] = arc.GetEndAngle();
+    v[6] = arc.GetAxisAngle();
   }
   s.Exchange(v);
   if (primitive) return primitive;
@@ -148,7 +160,8 @@ Primitive ExchangeRectangle(Stream& s, VekGraphicPrimitive* primitive) {
     primitive->GetBox().GetCorners(v, v + 2);
     type = dynamic_cast<Vek2DRectangleGP&>(*primitive).GetType();
   }
-  s.Exchange(v), s.Exchange(type);
+  s.Exchange(v);
+  s.Exchange(type);
   if (primitive) return primitive;
   return new Vek2DRectangleGP(v, v + 2, type);
 }
@@ -165,11 +178,15 @@ Primitive ExchangeArea(Stream& s, VekGraphicPrimitive* primitive) {
     for (int size : loops) all += size;
     xy.assign(points, points + 2 * all);
   }
-  s.Exchange(xy), s.Exchange(loops);
+  s.Exchange(xy);
+  s.Exchange(loops);
   if (primitive) return primitive;
   std::size_t points = 0;
   for (int& size : loops) points += size = std::max(size, 0);
-  if (2 * points != xy.size()) return s.Fail(), nullptr;
+  if (2 * points != xy.size()) {
+    s.Fail();
+    return nullptr;
+  }
   return new Vek2DAreaGP(xy.data(), loops.data(), static_cast<int>(loops.size()));
 }
 
@@ -180,11 +197,15 @@ Primitive ExchangeText(Stream& s, VekGraphicPrimitive* primitive) {
   if (primitive) {
     auto& text = dynamic_cast<Vek2DTextGP&>(*primitive);
     text.GetPosition(v);
-    v[2] = text.GetHeight(), v[3] = text.GetAngle();
-    anchor[0] = text.GetHorizontal(), anchor[1] = text.GetVertical();
+    v[2] = text.GetHeight();
+    v[3] = text.GetAngle();
+    anchor[0] = text.GetHorizontal();
+    anchor[1] = text.GetVertical();
     content = text.GetText();
   }
-  s.Exchange(v), s.Exchange(anchor), s.Exchange(content);
+  s.Exchange(v);
+  s.Exchange(anchor);
+  s.Exchange(content);
   if (primitive) return primitive;
   return new Vek2DTextGP(v, content, v[2], v[3], anchor[0], anchor[1]);
 }
@@ -192,10 +213,18 @@ Primitive ExchangeText(Stream& s, VekGraphicPrimitive* primitive) {
 Primitive ExchangeFace(Stream& s, VekGraphicPrimitive* primitive) {
   VekFaceMesh mesh;
   if (primitive) mesh = dynamic_cast<Vek3DFaceGP&>(*primitive).GetMesh();
-  s.Exchange(mesh.vertices), s.Exchange(mesh.normals), s.Exchange(mesh.triangles);
-  s.Exchange(mesh.strips), s.Exchange(mesh.stripSizes), s.Exchange(mesh.fans), s.Exchange(mesh.fanSizes);
+  s.Exchange(mesh.vertices);
+  s.Exchange(mesh.normals);
+  s.Exchange(mesh.triangles);
+  s.Exchange(mesh.strips);
+  s.Exchange(mesh.stripSizes);
+  s.Exchange(mesh.fans);
+  s.Exchange(mesh.fanSizes);
   if (primitive) return primitive;
-  if (!mesh.IsSound()) return s.Fail(), nullptr;
+  if (!mesh.IsSound()) {
+    s.Fail();
+    return nullptr;
+  }
   return new Vek3DFaceGP(std::move(mesh));
 }
 
@@ -209,7 +238,8 @@ Primitive Exchange3DLine(Stream& s, VekGraphicPrimitive* primitive) {
 Primitive Exchange3DMarker(Stream& s, VekGraphicPrimitive* primitive) {
   std::vector<float> xyz = PointsOf<Vek3DMarkerGP>(primitive, 3);
   VekSymbolType symbol = primitive ? dynamic_cast<Vek3DMarkerGP&>(*primitive).GetSymbolType() : 0;
-  s.Exchange(xyz), s.Exchange(symbol);
+  s.Exchange(xyz);
+  s.Exchange(symbol);
   if (primitive) return primitive;
   return new Vek3DMarkerGP(xyz.data(), static_cast<int>(xyz.size()) / 3, symbol);
 }
@@ -224,9 +254,12 @@ Primitive Exchange3DText(Stream& s, VekGraphicPrimitive* primitive) {
     int count = 0;
     text.GetVertices(xyz, count);
     std::copy_n(xyz, 3, position);
-    anchor = text.GetAnchor(), content = text.GetText();
+    anchor = text.GetAnchor();
+    content = text.GetText();
   }
-  s.Exchange(position), s.Exchange(anchor), s.Exchange(content);
+  s.Exchange(position);
+  s.Exchange(anchor);
+  s.Exchange(content);
   if (primitive) return primitive;
   return new Vek3DAnnotationTextGP(position, content, anchor);
 }
@@ -242,7 +275,8 @@ Primitive Exchange3DArrow(Stream& s, VekGraphicPrimitive* primitive) {
     std::copy_n(xyz, 6, ends);
     head = arrow.GetHead();
   }
-  s.Exchange(ends), s.Exchange(head);
+  s.Exchange(ends);
+  s.Exchange(head);
   if (primitive) return primitive;
   const float direction[] = {ends[3] - ends[0], ends[4] - ends[1], ends[5] - ends[2]};
   return new Vek3DArrowGP(ends, direction, 1, head);
@@ -300,9 +334,13 @@ std::uint8_t FindKind(const Table& table, const VekBaseUnknown& object) {
 Primitive ExchangePrimitive(Stream& s, VekGraphicPrimitive* primitive) {
   std::uint8_t kind = primitive ? FindKind(kPrimitives, *primitive) : 255;
   unsigned tag = primitive ? primitive->GetTag() : 0;
-  s.Exchange(kind), s.Exchange(tag);
+  s.Exchange(kind);
+  s.Exchange(tag);
   if (kind == 255) return nullptr;  // an empty slot, or nothing that can be kept
-  if (kind >= std::size(kPrimitives)) return s.Fail(), nullptr;
+  if (kind >= std::size(kPrimitives)) {
+    s.Fail();
+    return nullptr;
+  }
   Primitive result = kPrimitives[kind].exchange(s, primitive);
   if (result) result->SetTag(tag);
   return result;
@@ -328,7 +366,8 @@ void ExchangeMatrix(Stream& s, Bag& bag) {
   const Matrix* placement = bag.GetMatrix();
   std::uint8_t placed = placement != nullptr;
   Matrix matrix = placement ? *placement : Matrix();
-  s.Exchange(placed), s.Exchange(matrix);
+  s.Exchange(placed);
+  s.Exchange(matrix);
   if (s.IsReading() && placed) bag.SetMatrix(matrix);
 }
 
@@ -353,19 +392,26 @@ VekRep* ExchangeNode(Stream& s, VekRep* rep, int depth) {
   std::uint8_t kind = rep ? FindKind(kNodes, *rep) : 255;
   s.Exchange(kind);
   if (kind == 255) return nullptr;  // a picture or a light: left out
-  if (kind >= std::size(kNodes) || depth > kMaxDepth) return s.Fail(), nullptr;
+  if (kind >= std::size(kNodes) || depth > kMaxDepth) {
+    s.Fail();
+    return nullptr;
+  }
 
   auto* leaf = dynamic_cast<Vek2DPrimitiveRep*>(rep);
   std::uint8_t isLeaf = leaf != nullptr;
   s.Exchange(isLeaf);
-  Primitive primitive = isLeaf ? ExchangePrimitive(s, leaf ? leaf->GetGP() : nullptr) : nullptr;
+  Primitive primitive = nullptr;
+  if (isLeaf) primitive = ExchangePrimitive(s, leaf ? leaf->GetGP() : nullptr);
   if (!rep) rep = kNodes[kind].make(primitive);
 
   VekGraphicAttributeSet attributes = rep->GetGraphicAttributeSet();
   unsigned inheritance = rep->GetInheritanceMode();
   int pick = rep->GetPickMode();
   VekDrawnKind drawnKind = rep->GetDrawnKind();
-  s.Exchange(attributes), s.Exchange(inheritance), s.Exchange(pick), s.Exchange(drawnKind);
+  s.Exchange(attributes);
+  s.Exchange(inheritance);
+  s.Exchange(pick);
+  s.Exchange(drawnKind);
   rep->SetGraphicAttributeSet(attributes);
   rep->SetInheritanceMode(inheritance);
   rep->SetPickMode(pick);
@@ -388,7 +434,8 @@ VekRep* ExchangeNode(Stream& s, VekRep* rep, int depth) {
 }  // namespace
 
 HRESULT VekWriteSceneGraph(VekRep* rep, int, char*& buffer, int& length) {
-  buffer = nullptr, length = 0;
+  buffer = nullptr;
+  length = 0;
   if (!rep) return E_INVALIDARG;
   Stream stream;
   char mark[sizeof kMark];

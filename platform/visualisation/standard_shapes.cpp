@@ -12,7 +12,8 @@
 namespace {
 
 void Narrow(const VekSurParam& point, float xy[2]) {
-  xy[0] = static_cast<float>(point.GetU()), xy[1] = static_cast<float>(point.GetV());
+  xy[0] = static_cast<float>(point.GetU());
+  xy[1] = static_cast<float>(point.GetV());
 }
 
 // A point of a curve and the derivative there.
@@ -54,7 +55,9 @@ class ArcFitter {
       Fit(a, middle, depth + 1);
       Fit(middle, b, depth + 1);
     } else {
-      Add(p), Add(q), Add(b.point);
+      Add(p);
+      Add(q);
+      Add(b.point);
     }
   }
 

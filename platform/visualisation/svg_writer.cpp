@@ -43,7 +43,10 @@ class SvgWriter {
     char* end = digits + sizeof digits;
     char* begin = end;
     int decimals = 3;
-    while (decimals > 0 && thousandths % 10 == 0) thousandths /= 10, --decimals;
+    while (decimals > 0 && thousandths % 10 == 0) {
+      thousandths /= 10;
+      --decimals;
+    }
     if (decimals > 0) {
       for (; decimals > 0; --decimals, thousandths /= 10)
         *--begin = static_cast<char>('0' + thousandths % 10);
@@ -164,10 +167,12 @@ class SvgWriter {
     const double* v = command.v;
     switch (command.kind) {
       case Command::Move:
-        out_ += 'M', Point(v[0], v[1]);
+        out_ += 'M';
+        Point(v[0], v[1]);
         break;
       case Command::Line:
-        out_ += 'L', Point(v[0], v[1]);
+        out_ += 'L';
+        Point(v[0], v[1]);
         break;
       case Command::Curve:
         out_ += 'C';

@@ -87,7 +87,10 @@ int AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int ki
   const VekMathVector place = origin - VekMathPoint();
   const int number =
       Add(std::make_shared<TurnedBody>(body, VekMathTransformation({x, y, z}, place)), place, kind);
-  if (box && box != lastBox_) boxes_.push_back(box->Moved(view)), lastBox_ = box;
+  if (box && box != lastBox_) {
+    boxes_.push_back(box->Moved(view));
+    lastBox_ = box;
+  }
   if (box) bodies_[number].box = static_cast<int>(boxes_.size()) - 1;
   return number;
 }
@@ -251,8 +254,14 @@ std::optional<AreaScene::Front> AreaScene::AreaIntersectBodyLine(const VekMathPo
       continue;
     }
     const double depth = on.GetZ() - aside / normal.GetZ();
-    if (normal.GetZ() < 0 && depth > low) low = depth, bottom = plane;
-    if (normal.GetZ() > 0 && depth < high) high = depth, top = plane;
+    if (normal.GetZ() < 0 && depth > low) {
+      low = depth;
+      bottom = plane;
+    }
+    if (normal.GetZ() > 0 && depth < high) {
+      high = depth;
+      top = plane;
+    }
   }
   if (high <= low) return {};
   // A face on the plane itself is cut away.

@@ -133,7 +133,10 @@ VekMathPoint2D AreaPositionPointFace(const PlanarRegion& region) {
         // The middle may lie right on a corner of a notch.
         for (const double place : {across.GetMiddle(), line}) {
           const VekMathPoint2D point = areLevel ? VekMathPoint2D(along, place) : VekMathPoint2D(place, along);
-          if (const double room = FindRoom(region, point); room > most) most = room, best = point;
+          if (const double room = FindRoom(region, point); room > most) {
+            most = room;
+            best = point;
+          }
         }
       }
     }

@@ -127,8 +127,10 @@ HRESULT VekDrwSRSymbolImpl::Place(const VekIView_var& view, VekI2DDitto& ditto,
         first.Norm() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 0.001, view))
       set = axes.Set(first, VekMathVector2D(-first.GetY(), first.GetX()));
     if (SUCCEEDED(set)) {
-      c0 = axes.GetFirstDirection().GetX(), c1 = axes.GetFirstDirection().GetY();
-      c2 = axes.GetSecondDirection().GetX(), c3 = axes.GetSecondDirection().GetY();
+      c0 = axes.GetFirstDirection().GetX();
+      c1 = axes.GetFirstDirection().GetY();
+      c2 = axes.GetSecondDirection().GetX();
+      c3 = axes.GetSecondDirection().GetY();
     }
   }
   const double scale = scaleMode_ == 0 ? scale_ / VekGetScaleOnPaper(view) : scale_;

@@ -77,8 +77,10 @@ class VekDrawEdgeIDMLine2DExt : public IDMLine2D {
     double length = along.Norm();
     if (length < VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, 0.001, GetImpl(0)))
       length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 1.0, GetImpl(0));
-    origin[0] = start.GetX(), origin[1] = start.GetY();
-    direction[0] = along.GetX() / length, direction[1] = along.GetY() / length;
+    origin[0] = start.GetX();
+    origin[1] = start.GetY();
+    direction[0] = along.GetX() / length;
+    direction[1] = along.GetY() / length;
     return S_OK;
   }
 
@@ -97,7 +99,8 @@ class VekDrawEdgeIDMCircle2DExt : public IDMCircle2D {
     auto* circle = CurveOf<VekPCircle>(GetImpl(0));
     if (!circle) return E_FAIL;
     const VekSurParam middle = circle->GetCenter();
-    center[0] = middle.GetX(), center[1] = middle.GetY();
+    center[0] = middle.GetX();
+    center[1] = middle.GetY();
     *radius = circle->GetRadius();
     return S_OK;
   }
@@ -118,8 +121,10 @@ class VekDrawEdgeIDMEllipse2DExt : public IDMEllipse2D {
     if (!ellipse) return E_FAIL;
     const VekSurParam middle = ellipse->GetCenter();
     const double angle = ellipse->GetMajorAxisAngle(), radius = ellipse->GetMajorRadius();
-    center[0] = middle.GetX(), center[1] = middle.GetY();
-    majorAxis[0] = radius * std::cos(angle), majorAxis[1] = radius * std::sin(angle);
+    center[0] = middle.GetX();
+    center[1] = middle.GetY();
+    majorAxis[0] = radius * std::cos(angle);
+    majorAxis[1] = radius * std::sin(angle);
     *ratio = ellipse->GetMinorRadius() / radius;
     return S_OK;
   }

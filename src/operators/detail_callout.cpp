@@ -187,7 +187,8 @@ void VekDrwDetailCallout::MoveLetter(const VekIDrwText_var& letter, const VekMat
     GetStartArrow()->GetPoint(x, y);
   } else {
     letter->GetPosition(x, y);
-    x += move.GetX(), y += move.GetY();
+    x += move.GetX();
+    y += move.GetY();
   }
   letter->SetPosition(x, y);
   AimLeader(tip);

@@ -207,9 +207,12 @@ void VekDrwBooleanErrorMgr::AppendPolyBodyDiagnosis() {
   add("Polybody Closure diag: nb open bars = %d", openBars);
   add("Polybody closure surgeries done: %d", failure_.closureSurgeries);
   const int orientation = VekPolyBodySolidOrientationChecker(VekGetDefaultTolerance()).Run(body, 2);
-  add("%s", orientation == 0   ? "Polybody Orientation OK"
-            : orientation == 1 ? "Polybody Orientation is invalid"
-                               : "Polybody Orientation computation Error");
+  if (orientation == 0)
+    add("Polybody Orientation OK");
+  else if (orientation == 1)
+    add("Polybody Orientation is invalid");
+  else
+    add("Polybody Orientation computation Error");
   if (SUCCEEDED(Poly::IsValid(body))) return add("Polybody successfully checked");
   add("Invalid Polybody");
   const std::unique_ptr<VekPolyDiagnosis> diagnosis(Poly::GetDiagnosis(body));

@@ -198,7 +198,8 @@ class VekDrwItemPointExt : public VekDrwItemExtAdapter, public IDMPoint2D {
     if (!point) return E_INVALIDARG;
     if (Marker()) Marker()->GetPoints(xy, count);
     if (!count) return E_FAIL;
-    point[0] = xy[0], point[1] = xy[1];
+    point[0] = xy[0];
+    point[1] = xy[1];
     return S_OK;
   }
   HRESULT GetMathPoint(VekMathPoint2D** point) override {

@@ -83,15 +83,17 @@ VekUnicodeString VekDrwViewErrorDlg::GetResourceFilename(int index) {
 
 // ---- What it shows ----
 
+static VekDlgMultiList::Icon ChooseIcon(int severity) {
+  if (severity == VekErrorWarning) return VekDlgMultiList::Warning;
+  return severity == VekErrorInformation ? VekDlgMultiList::Information : VekDlgMultiList::Stop;
+}
+
 void VekDrwViewErrorDlg::AddError(VekDrwViewError& error) {
   const int severity = error.GetInformationOnErrorType();
-  const VekDlgMultiList::Icon icon = severity == VekErrorWarning       ? VekDlgMultiList::Warning
-                                     : severity == VekErrorInformation ? VekDlgMultiList::Information
-                                                                       : VekDlgMultiList::Stop;
   AddRoot(error);  // which completes the text on what to do
   const int row = errors_->AddRow();
   errors_->SetColumnText(row, kSeverity, VekUnicodeString().BuildFromNum(severity));
-  errors_->SetColumnIcon(row, kIcon, icon, "");
+  errors_->SetColumnIcon(row, kIcon, ChooseIcon(severity), "");
   errors_->SetColumnText(row, kView, error.GetViewName());
   errors_->SetColumnText(row, kSheet, error.GetSheetName());
   errors_->SetColumnText(row, kDescription, error.GetNLSMessage());

@@ -298,8 +298,8 @@ HRESULT ReadPropertiesIn3D(VekCell* cell, VekBody* body, VekVisPropertyType type
   VekIVisProperties_var own = access;
   if (dimension == 2 && own && SUCCEEDED(own->GetPropertiesAtt(values, type, VekGeomFaces))) return S_OK;
   VekIVisProperties_var feature = access->GetFeature();
-  return feature ? feature->GetPropertiesAtt(values, type, dimension == 1 ? VekGeomEdges : VekGeomFaces)
-                 : E_FAIL;
+  if (!feature) return E_FAIL;
+  return feature->GetPropertiesAtt(values, type, dimension == 1 ? VekGeomEdges : VekGeomFaces);
 }
 
 HRESULT PropertiesFrom3D::ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key,

@@ -439,9 +439,13 @@ static VekIView_var CalloutViewOf(const VekISpecObject_var& viewOperator) {
 
 HRESULT VekGenerSpec::GetCallout(VekIDrwCalloutAccess** callout) {
   VekISpecObject_var own[] = {GetProjection(), GetSection(), GetDetail()};
-  VekIView_var parent = own[0]   ? CalloutViewOf<VekIProjection>(own[0])
-                        : own[1] ? CalloutViewOf<VekISection>(own[1])
-                                 : CalloutViewOf<VekIDetail>(own[2]);
+  VekIView_var parent;
+  if (own[0])
+    parent = CalloutViewOf<VekIProjection>(own[0]);
+  else if (own[1])
+    parent = CalloutViewOf<VekISection>(own[1]);
+  else
+    parent = CalloutViewOf<VekIDetail>(own[2]);
   if (!parent) return E_FAIL;
   VekIDrwCallout_var found;
   for (const VekISpecObject_var& object : parent->GetCallouts()) {

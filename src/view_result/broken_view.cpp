@@ -160,7 +160,11 @@ void VekDrwBrokenViewProcessor::AddSBreaks(const std::vector<DrawnContent::CutEn
       auto isOn = [&](const std::vector<VekMathPoint2D>& chain) {
         return std::abs(place - FindPlace(chain, end.point, direction_, across_)) < kNear;
       };
-      const int side = isOn(lines.first) ? 1 : isOn(lines.second) ? 2 : 0;
+      int side = 0;
+      if (isOn(lines.first))
+        side = 1;
+      else if (isOn(lines.second))
+        side = 2;
       double radius = 0;
       if (!side) continue;
       if (SUCCEEDED(generator.CollectCutCylinders(end.item, lines.lines, side, radius, &end.point)))

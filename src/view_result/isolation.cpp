@@ -100,12 +100,18 @@ static void ConvertCallouts(const VekIView_var& view, Convert convert) {
 static void IsolateCallouts(const VekIView_var& view, Elements* created) {
   if (!Switch::DRW_GEN_CALLOUT_NOT_ISOLATED)
     ConvertCallouts(view, [&](const VekISpecObject_var& callout) {
-      if (const VekIDrwSectionCallout_var ofSection = callout)
-        return IsolateSectionCallout(view, ofSection, created), true;
-      if (const VekIDrwProjectionCallout_var ofProjection = callout)
-        return IsolateProjectionCallout(view, ofProjection, created), true;
-      if (const VekIDrwDetailCallout_var ofDetail = callout)
-        return IsolateDetailCallout(view, ofDetail, created), true;
+      if (const VekIDrwSectionCallout_var ofSection = callout) {
+        IsolateSectionCallout(view, ofSection, created);
+        return true;
+      }
+      if (const VekIDrwProjectionCallout_var ofProjection = callout) {
+        IsolateProjectionCallout(view, ofProjection, created);
+        return true;
+      }
+      if (const VekIDrwDetailCallout_var ofDetail = callout) {
+        IsolateDetailCallout(view, ofDetail, created);
+        return true;
+      }
       if (const VekIAnnIsolate_var annotation = callout) annotation->Isolate(nullptr);
       return false;
     });

@@ -57,6 +57,9 @@ HRESULT VekDftGenPatternsToolbox::GetNextPatternToUse(VekIView_var view, VekUnic
   const double turn = isNamed ? 180 : 360;
   pattern = isNamed ? patterns[static_cast<int>(nextPattern) + 1] : VekUnicodeString();
   angle = std::fmod(angles[nextAngle] + turn, turn);
-  if (++nextAngle == angles.size() && isNamed) nextAngle = 0, ++nextPattern;
+  if (++nextAngle == angles.size() && isNamed) {
+    nextAngle = 0;
+    ++nextPattern;
+  }
   return S_OK;
 }

@@ -51,10 +51,9 @@ HRESULT VekDftGenOperandAdpt::SetBodies(const Bodies* bodies, const Journals* jo
   for (int i = 1; i <= bodies->Size(); ++i) {
     VekBody* body = (*bodies)[i];
     VekZulJournalList* known = (*journals)[i];
-    VekZulJournalList* journal = !body   ? nullptr
-                                 : known ? known->Duplicate()
-                                         : new VekZulJournalList(configuration.get());
-    operands_.push_back({body, std::unique_ptr<VekZulJournalList>(journal)});
+    std::unique_ptr<VekZulJournalList> journal;
+    if (body) journal.reset(known ? known->Duplicate() : new VekZulJournalList(configuration.get()));
+    operands_.push_back({body, std::move(journal)});
   }
   return S_OK;
 }

@@ -171,7 +171,10 @@ HRESULT VekEDftGenSRMappingElement::GetSRType(int* type) {
   if (!type) return E_INVALIDARG;
   const Text name = Fields().GetString("SRType");
   for (int known = 0; known < 3; ++known)
-    if (name == kTypeNames[known]) return *type = known, S_OK;
+    if (name == kTypeNames[known]) {
+      *type = known;
+      return S_OK;
+    }
   *type = Fields().IsSet("3DFeature") ? VekDftGenSRType::kPermanent : VekDftGenSRType::kTemporary;
   return S_OK;
 }

@@ -141,7 +141,8 @@ HRESULT VekEDftGenSRMappingTable::FindOrCreateSRMappingElement(
   specification->GetObject2D(object2D.Receive());
   if (object2D && SUCCEEDED(GetSRMappingElementsOf2DObject(object2D, known))) {
     if (VekIDftGenSymbolicRepresentation_var symbol = known[1]) symbol->SetPendingMark(0);  // it is wanted
-    return VekIDftGenSRMappingElement_var(known[1]).GiveTo(element), S_FALSE;
+    VekIDftGenSRMappingElement_var(known[1]).GiveTo(element);
+    return S_FALSE;
   }
 
   const bool wasIndexed = IsIndexed();

@@ -240,10 +240,14 @@ HRESULT VekDrwBreakCalloutExtIVisProperties::SetPropertiesAtt(VekVisPropertiesVa
   HRESULT rc = VekExtIVisProperties::SetPropertiesAtt(values, propertyType, geomType, option, flag);
   const bool isAll = propertyType == VekPropertyAll;
   unsigned value = 0;
-  if ((isAll || propertyType == VekPropertyLineType) && SUCCEEDED(values.GetLineType(value)))
-    callout->SetProfileLinetype(value), rc = S_OK;
-  if ((isAll || propertyType == VekPropertyWidth) && SUCCEEDED(values.GetWidth(value)))
-    callout->SetProfileThickness(value), rc = S_OK;
+  if ((isAll || propertyType == VekPropertyLineType) && SUCCEEDED(values.GetLineType(value))) {
+    callout->SetProfileLinetype(value);
+    rc = S_OK;
+  }
+  if ((isAll || propertyType == VekPropertyWidth) && SUCCEEDED(values.GetWidth(value))) {
+    callout->SetProfileThickness(value);
+    rc = S_OK;
+  }
   if (FAILED(rc)) return rc;
   const MarkedBreak marked = ReadBreak(callout);
   for (const MarkedBreak::Side& side : marked.sides)

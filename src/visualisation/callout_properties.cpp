@@ -107,8 +107,14 @@ class CalloutProperties : public VekExtIVisProperties {
 int CalloutProperties::GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType,
                                               int geomType) {
   constexpr int kLineType = 3, kThickness = 3;
-  if (propertyType == VekPropertyLineType) return values.SetLineType(kLineType), 0;
-  if (propertyType == VekPropertyWidth) return values.SetWidth(kThickness), 0;
+  if (propertyType == VekPropertyLineType) {
+    values.SetLineType(kLineType);
+    return 0;
+  }
+  if (propertyType == VekPropertyWidth) {
+    values.SetWidth(kThickness);
+    return 0;
+  }
   return VekExtIVisProperties::GetOneStandardProperty(values, propertyType, geomType);
 }
 
@@ -146,10 +152,14 @@ HRESULT CalloutProperties::Write(VekVisPropertiesValues& values, int propertyTyp
     if (!isAll) ColorLetters(values);
     rc = VekExtIVisProperties::SetPropertiesAtt(values, propertyType, geomType);
   }
-  if ((isAll || propertyType == VekPropertyLineType) && SUCCEEDED(values.GetLineType(type)))
-    line.SetLineType(type), rc = S_OK;
-  if ((isAll || propertyType == VekPropertyWidth) && SUCCEEDED(values.GetWidth(width)))
-    line.SetThickness(width), rc = S_OK;
+  if ((isAll || propertyType == VekPropertyLineType) && SUCCEEDED(values.GetLineType(type))) {
+    line.SetLineType(type);
+    rc = S_OK;
+  }
+  if ((isAll || propertyType == VekPropertyWidth) && SUCCEEDED(values.GetWidth(width))) {
+    line.SetThickness(width);
+    rc = S_OK;
+  }
   return rc;
 }
 

@@ -283,7 +283,11 @@ int VekEarlyGenItemExtIVisProperties::GetOfStyle(VekVisPropertiesValues& values,
   constexpr int kZigZag = 8;
   const StyleVisualValues style = GetStyle();
   VekIDrawItem_var item = Item();
-  const EdgeClass edge = VekDrwIsHiddenLine(showMode) ? kHidden : item->IsFromFillet() ? kFillet : kVisible;
+  EdgeClass edge = kVisible;
+  if (VekDrwIsHiddenLine(showMode))
+    edge = kHidden;
+  else if (item->IsFromFillet())
+    edge = kFillet;
   const bool isBoundary = edge != kFillet || style.filletsAreBoundaries;
   const StyleVisualValues::Line& look = edge == kHidden                 ? style.hidden
                                         : GetProvenance() == kWireframe ? style.wireframe

@@ -191,7 +191,12 @@ TEST_F(Texts, AreSavedWithTheirParameters) {
   VekIDrwTextProperties_var(text)->SetFontSize(7);
   VekUnicodeString path = testing::TempDir() + "texts.drawing";
   document->Save(path);
-  text = nullptr, view = nullptr, sheet = nullptr, drawing = nullptr, factory = nullptr, document = nullptr;
+  text = nullptr;
+  view = nullptr;
+  sheet = nullptr;
+  drawing = nullptr;
+  factory = nullptr;
+  document = nullptr;
 
   VekDocument_var reopened = VekDocument::Open(path);
   VekIView_var saved = VekISheet_var(VekGetDrawing(reopened)->GetSheets()[1])->GetViews()[3];

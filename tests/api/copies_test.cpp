@@ -61,7 +61,11 @@ struct CopiesTest : FrontViewFixture, testing::Test {
     return section;
   }
   void CloseDrawing() {
-    sheet = nullptr, drawing = nullptr, factory = nullptr, views = nullptr, front = nullptr;
+    sheet = nullptr;
+    drawing = nullptr;
+    factory = nullptr;
+    views = nullptr;
+    front = nullptr;
     document = nullptr;
   }
 };

@@ -40,7 +40,8 @@ struct DerivedViewsTest : testing::Test, FrontViewFixture {
     for (const VekI2DLine_var line : lines) {
       double start[2], end[2];
       line->GetEndPoints(start, end);
-      start[0] += way, end[0] += way;
+      start[0] += way;
+      end[0] += way;
       line->SetEndPoints(start, end);
     }
     VekIView_var(front)->CreateCallout(viewOperator);
@@ -440,7 +441,10 @@ TEST_F(DerivedViewsTest, CopiesFollowTheCopyOfTheirParentAndNobodyElse) {
     VekFindViewMakeUp(originals[i])->GetPosition(x, y);
     double copyX = 0, copyY = 0;
     VekFindViewMakeUp(copies[i])->GetPosition(copyX, copyY);
-    if (i == 0) firstX = copyX - x, firstY = copyY - y;
+    if (i == 0) {
+      firstX = copyX - x;
+      firstY = copyY - y;
+    }
     EXPECT_NE(firstX, 0) << "it lies beside its source";
     EXPECT_NEAR(copyX - x, firstX, 1e-9);
     EXPECT_NEAR(copyY - y, firstY, 1e-9);

@@ -50,7 +50,10 @@ TEST_F(ViewModificationTest, ModesFollowFromEachOther) {
     int expected;
   } cases[] = {
       {"a shaded picture is one of a raster mode",
-       [](Properties& p) { p.SetRepresentationMode(3), p.SetRasterParameters(3, 1, 1, 150, 300, false); },
+       [](Properties& p) {
+         p.SetRepresentationMode(3);
+         p.SetRasterParameters(3, 1, 1, 150, 300, false);
+       },
        [](VekIGenerSpec& v) {
          int mode = -1;
          bool light = false;

@@ -299,7 +299,9 @@ struct Scene {
         axes[0] = VekMathVector(Pick(1, 9), Pick(-9, 9), Pick(-9, 9)).Normalized();
         axes[1] = (VekMathVector(0, 0, 1) ^ axes[0]).Normalized();
         axes[2] = axes[0] ^ axes[1];
-        x = axes[0] * x.Norm(), y = axes[1] * y.Norm(), z = axes[2] * z.Norm();
+        x = axes[0] * x.Norm();
+        y = axes[1] * y.Norm();
+        z = axes[2] * z.Norm();
       }
       blocks.push_back(MakeBlock(at, x, y, z));
       isFilled.push_back(i == 0 || Pick(0, 2) == 0);
@@ -327,8 +329,10 @@ struct Scene {
       }
       const double start = -base / slope, end = (axis.SquareNorm() - base) / slope;
       inside.low = std::max(inside.low, std::min(start, end));
-      if (std::max(start, end) < inside.high)
-        inside.high = std::max(start, end), inside.side = start > end ? i : i + 3;
+      if (std::max(start, end) < inside.high) {
+        inside.high = std::max(start, end);
+        inside.side = start > end ? i : i + 3;
+      }
     }
     return inside;
   }
@@ -341,13 +345,16 @@ struct Scene {
       if (!box.empty()) {
         const Stretch inBox = Cross(p, box);
         if (inBox.high < high + 1e-6) seen = 2 + inBox.side;
-        low = std::max(low, inBox.low), high = std::min(high, inBox.high);
+        low = std::max(low, inBox.low);
+        high = std::min(high, inBox.high);
       }
       if (high <= low) continue;
       if (!isFilled[i])
         other = std::max(other, high);
-      else if (high > filled)
-        filled = high, kind = seen;
+      else if (high > filled) {
+        filled = high;
+        kind = seen;
+      }
     }
     return kind && other > filled + 0.002 ? -1 : kind;
   }

@@ -93,7 +93,10 @@ struct PlacedBlocks {
       const auto& [block, place, marked] = placed[i];
       highest = std::max(highest, FindTop(*block->whole, place, p));
       const double top = marked < 0 ? -1e9 : FindTop(*block->faces[marked], place, p);
-      if (top > filled) filled = top, kind = AreaScene::kSurface + i;
+      if (top > filled) {
+        filled = top;
+        kind = AreaScene::kSurface + i;
+      }
     }
     return kind != AreaScene::kEmpty && highest > filled + 0.002 ? AreaScene::kHidden : kind;
   }

@@ -23,7 +23,8 @@ class StandardForTest : public VekIDftElementWithStandard, public VekIDftStandar
   HRESULT GetDouble(const VekUnicodeString&, int, double&) override { return E_FAIL; }
   HRESULT GetListSize(const VekUnicodeString&, int&) override { return E_FAIL; }
   HRESULT GetParameterInfo(const VekUnicodeString& name, int& type, int& count) override {
-    type = type_, count = formats_.Size();
+    type = type_;
+    count = formats_.Size();
     return name == "General.AllowedToleranceFormats" ? S_OK : E_FAIL;
   }
   HRESULT GetParameterValues(const VekUnicodeString&, int, VekListValVekUnicodeString& values, int) override {

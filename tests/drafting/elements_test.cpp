@@ -55,7 +55,8 @@ TEST(Elements, APictureKeepsItsPixels) {
 
   // Pixels of a damaged file are no picture, however large they claim to be.
   VekOctets damaged(12, 0x7F);
-  damaged[8] = VekPixelImage::kRGB, damaged[9] = damaged[10] = damaged[11] = 0;
+  damaged[8] = VekPixelImage::kRGB;
+  damaged[9] = damaged[10] = damaged[11] = 0;
   VekISpecObject_var(picture)->GetAttribute("Pixels")->SetOctets(damaged);
   EXPECT_TRUE(FAILED(picture->GetPixelImage(back.Receive())));
   for (double width : {-30., 0., 1e300, std::nan("")}) {
@@ -125,7 +126,10 @@ TEST(TechnologicalSpecifications, ViewsShareTheirTables) {
 class BuiltCallout : public VekIBuild {
   VEK_COMPONENT(BuiltCallout)
  public:
-  int Build() override { return ++times, 0; }
+  int Build() override {
+    ++times;
+    return 0;
+  }
   inline static int times = 0;
 };
 VEK_EXTENSION(BuiltCallout, VekCodeExtension, "DrwBreakCallout")
@@ -183,11 +187,17 @@ TEST(Marks, GiveEachViewALetterOfItsOwn) {
 class Listener : public VekIDrwSubscriber, public VekIDrwElement {
   VEK_COMPONENT(Listener)
  public:
-  HRESULT DoConnection() override { return ++connections, S_OK; }
+  HRESULT DoConnection() override {
+    ++connections;
+    return S_OK;
+  }
   HRESULT RemoveConnection() override { return S_OK; }
   int IsConnected() override { return 1; }
   void OnEventCalled(const VekUnicodeString&, void*, VekNotification*, void*, int) override {}
-  HRESULT UpdateAfterPaste(const VekBaseUnknown_var& target) override { return receiver = target, S_OK; }
+  HRESULT UpdateAfterPaste(const VekBaseUnknown_var& target) override {
+    receiver = target;
+    return S_OK;
+  }
   HRESULT GetPointedElements(VekListValVekBaseUnknown_var&) override { return S_OK; }
   inline static int connections = 0;
   inline static VekBaseUnknown_var receiver;
@@ -225,9 +235,18 @@ TEST(Elements, AreConnectedWhenMadePastedAndOpened) {
 
   VekUnicodeString path = testing::TempDir() + "listeners.drawing";
   f.document->Save(path);
-  source = nullptr, clipboard = nullptr, callout = nullptr, view = other = nullptr, into = nullptr;
-  extracted.RemoveAll(), targets.RemoveAll(), pasted.RemoveAll();
-  f.sheet = nullptr, f.drawing = nullptr, f.factory = nullptr, f.document = nullptr;
+  source = nullptr;
+  clipboard = nullptr;
+  callout = nullptr;
+  view = other = nullptr;
+  into = nullptr;
+  extracted.RemoveAll();
+  targets.RemoveAll();
+  pasted.RemoveAll();
+  f.sheet = nullptr;
+  f.drawing = nullptr;
+  f.factory = nullptr;
+  f.document = nullptr;
   VekDocument_var reopened = VekDocument::Open(path);
   EXPECT_EQ(4, Listener::connections);
 }
@@ -361,7 +380,11 @@ TEST_F(TiedToAHole, AllOfItIsSavedWithTheDrawing) {
                    path = testing::TempDir() + "dressed_up.drawing";
   bracket.document->Save(partPath);
   document->Save(path);
-  centerLine = nullptr, view = nullptr, sheet = nullptr, drawing = nullptr, factory = nullptr,
+  centerLine = nullptr;
+  view = nullptr;
+  sheet = nullptr;
+  drawing = nullptr;
+  factory = nullptr;
   document = nullptr;
 
   VekDocument_var reopened = VekDocument::Open(path);

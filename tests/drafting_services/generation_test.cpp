@@ -18,21 +18,29 @@ struct TestRequestWithMatrix : VekIDftGenRequestWithMatrix {
   VEK_COMPONENT(TestRequestWithMatrix)
  public:
   HRESULT SetGenRequest(const VekBaseUnknown_var& object) override {
-    return held.SetGenRequest(object), S_OK;
+    held.SetGenRequest(object);
+    return S_OK;
   }
-  HRESULT GetGenRequest(VekBaseUnknown_var& object) override { return object = held.GetGenRequest(), S_OK; }
+  HRESULT GetGenRequest(VekBaseUnknown_var& object) override {
+    object = held.GetGenRequest();
+    return S_OK;
+  }
   HRESULT SetAbsolutePathOfInstances(const VekListValVekIPrdObject_var* path) override {
-    return held.SetAbsolutePathOfInstances(path), S_OK;
+    held.SetAbsolutePathOfInstances(path);
+    return S_OK;
   }
   HRESULT GetAbsolutePathOfInstances(VekListValVekIPrdObject_var** path) override {
     if (!held.GetAbsolutePathOfInstances()) return E_FAIL;
-    return *path = new VekListValVekIPrdObject_var(*held.GetAbsolutePathOfInstances()), S_OK;
+    *path = new VekListValVekIPrdObject_var(*held.GetAbsolutePathOfInstances());
+    return S_OK;
   }
   HRESULT SetTransfo(const VekMathTransformation* placement) override {
-    return held.SetTransfo(placement), S_OK;
+    held.SetTransfo(placement);
+    return S_OK;
   }
   HRESULT GetTransfo(VekMathTransformation** placement) override {
-    return *placement = new VekMathTransformation(*held.GetTransfo()), S_OK;
+    *placement = new VekMathTransformation(*held.GetTransfo());
+    return S_OK;
   }
   HRESULT GetApplicativeInfoContainer(VekIDftGenApplicativeInfoContainer**, bool) override { return E_FAIL; }
   HRESULT GetGVSOverload(VekIDftGenGVSOverload**) override { return E_FAIL; }
@@ -49,10 +57,13 @@ struct TestLightResult : VekIDftGenLightResult {
   HRESULT SetAbsolutePathOfInstances(const VekListValVekIPrdObject_var*) override { return S_OK; }
   HRESULT GetAbsolutePathOfInstances(VekListValVekIPrdObject_var**) override { return E_FAIL; }
   HRESULT SetRelativeTransformation(const VekMathTransformation* placement) override {
-    return held = *placement, S_OK;
+    held = *placement;
+    return S_OK;
   }
   HRESULT GetRelativeTransformation(VekMathTransformation** placement) override {
-    return held ? (*placement = new VekMathTransformation(*held), S_OK) : E_FAIL;
+    if (!held) return E_FAIL;
+    *placement = new VekMathTransformation(*held);
+    return S_OK;
   }
   HRESULT SetRepToDestroy(bool) override { return S_OK; }
   HRESULT GetRepToDestroy(bool&) override { return E_FAIL; }
@@ -68,11 +79,13 @@ struct TestFactory : VekIDftGenRequestFactory {
  public:
   HRESULT CreateGenLoadDependency(VekIDftGenLoadDependency_var&) override { return E_FAIL; }
   HRESULT CreateGenRequestWithMatrix(VekIDftGenRequestWithMatrix_var& request) override {
-    return request = new TestRequestWithMatrix, S_OK;
+    request = new TestRequestWithMatrix;
+    return S_OK;
   }
   HRESULT CreateGenResult(VekIDftGenResult_var&) override { return E_FAIL; }
   HRESULT CreateGenLightResult(VekIDftGenLightResult_var& result) override {
-    return result = new TestLightResult, S_OK;
+    result = new TestLightResult;
+    return S_OK;
   }
   HRESULT CreateGenHybridResult(VekIDftGenHybridResult_var&) override { return E_FAIL; }
   HRESULT CreateGenSRSpecification(VekIDftGenSymbolicRepresentationSpecification_var&) override {

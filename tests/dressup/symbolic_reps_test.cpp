@@ -15,7 +15,10 @@ namespace {
 class TestRep : public VekDrwSRImpl {
   VEK_COMPONENT(TestRep, VekDrwSRImpl)
  public:
-  HRESULT StoreInView(VekIUnknownList*, Objects*) override { return ++stored, answer; }
+  HRESULT StoreInView(VekIUnknownList*, Objects*) override {
+    ++stored;
+    return answer;
+  }
   bool IsKept(const VekIView_var& view, VekMathPoint2D point) const { return IsPointKept(view, point); }
   using VekDrwSRImpl::ApplyUpdateStatus;
   int stored = 0;

@@ -33,10 +33,14 @@ class TestIsFixed : public VekICCPable {
   VEK_COMPONENT(TestIsFixed)
  public:
   HRESULT CanBeDeleted(VekBaseUnknown*, int& allowed, VekUnicodeString& message) override {
-    return allowed = 0, message = "It cannot be cut.", S_OK;
+    allowed = 0;
+    message = "It cannot be cut.";
+    return S_OK;
   }
   HRESULT CanBeCopied(VekBaseUnknown*, int& allowed, VekUnicodeString& message) override {
-    return allowed = 0, message = "It cannot be copied.", S_OK;
+    allowed = 0;
+    message = "It cannot be copied.";
+    return S_OK;
   }
 };
 VEK_EXTENSION(TestIsFixed, VekCodeExtension, "Section")

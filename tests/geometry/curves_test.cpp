@@ -99,8 +99,10 @@ TEST_F(Curves, SplinesTouchEachSideOfTheirBox) {
     constexpr int kSteps = 20000;
     for (int i = 0; i <= kSteps; ++i) {
       const VekSurParam at = EvalOn(wave, start + (from + (to - from) * i / kSteps) * length);
-      low[0] = std::min(low[0], at.GetX()), high[0] = std::max(high[0], at.GetX());
-      low[1] = std::min(low[1], at.GetY()), high[1] = std::max(high[1], at.GetY());
+      low[0] = std::min(low[0], at.GetX());
+      high[0] = std::max(high[0], at.GetX());
+      low[1] = std::min(low[1], at.GetY());
+      high[1] = std::max(high[1], at.GetY());
     }
     ExpectNear(limits.GetLow(), VekMathPoint2D(low[0], low[1]));
     ExpectNear(limits.GetHigh(), VekMathPoint2D(high[0], high[1]));

@@ -152,7 +152,8 @@ bool LookAlike(const std::string& line, const std::string& other) {
     }
     char *endA = nullptr, *endB = nullptr;
     if (std::abs(std::strtod(a, &endA) - std::strtod(b, &endB)) > kNear) return false;
-    a = endA, b = endB;
+    a = endA;
+    b = endB;
   }
   return *a == *b;
 }

@@ -26,7 +26,10 @@ TEST(DepthBuffer, NeighboursLeaveNoGapAndDoNotOverlap) {
   std::uniform_real_distribution<double> place(0, 64);
   for (int round = 0; round < 200; ++round) {
     VekDepthBuffer::Point middle{place(random), place(random), 0};
-    if (round % 4 == 0) middle.x = std::floor(middle.x) + 0.5, middle.y = std::floor(middle.y) + 0.5;
+    if (round % 4 == 0) {
+      middle.x = std::floor(middle.x) + 0.5;
+      middle.y = std::floor(middle.y) + 0.5;
+    }
     const VekDepthBuffer::Point corners[] = {{0, 0, 0}, {64, 0, 0}, {64, 64, 0}, {0, 64, 0}};
     std::vector<int> covered(64 * 64);
     for (int i = 0; i < 4; ++i) {

@@ -16,7 +16,9 @@ struct LineOfSight : VekIProjection {
  public:
   void Initialize(const VekISketch_var& drawn, const VekMathVector&) override { sketch = drawn; }
   void GetProfile(VekMathPoint points[2], VekMathVector& sight) override {
-    points[0] = {10, 0, 5}, points[1] = {10, 0, 25}, sight = {1, 0, 0};
+    points[0] = {10, 0, 5};
+    points[1] = {10, 0, 25};
+    sight = {1, 0, 0};
   }
   VekISketch_var GetSketch() override { return sketch; }
   VekIView_var GetCalloutView() override { return nullptr; }

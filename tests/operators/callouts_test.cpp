@@ -129,7 +129,10 @@ class OldLetter : public VekIDrwSimpleText, public VekIDrwElement {
  public:
   int GetSubTextCount() override { return 2; }
   VekIDrwSubText_var GetSubText(int index) override { return new OldLine(index); }
-  HRESULT UpdateAfterPaste(const VekBaseUnknown_var& target) override { return receiver = target, S_OK; }
+  HRESULT UpdateAfterPaste(const VekBaseUnknown_var& target) override {
+    receiver = target;
+    return S_OK;
+  }
   HRESULT GetPointedElements(VekListValVekBaseUnknown_var&) override { return S_OK; }
   inline static VekBaseUnknown_var receiver;
 };

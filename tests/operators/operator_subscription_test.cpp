@@ -20,7 +20,9 @@ struct MovingOrigin : VekIDftAxisSysteme {
   HRESULT GetAxisLink(VekIDftLinkableObject**) override { return E_NOTIMPL; }
   HRESULT GetOriginShift(double*, double*) override { return E_NOTIMPL; }
   HRESULT GetOrigin(double* x, double* y, double* z) override {
-    *x = origin.GetX(), *y = origin.GetY(), *z = origin.GetZ();
+    *x = origin.GetX();
+    *y = origin.GetY();
+    *z = origin.GetZ();
     return S_OK;
   }
   VekMathPoint origin;

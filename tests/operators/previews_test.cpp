@@ -87,7 +87,8 @@ TEST(Previews, ShowWhatWasMovedSinceTheViewWasDrawn) {
     for (const VekI2DLine_var line : lines) {
       double start[2], end[2];
       line->GetEndPoints(start, end);
-      start[0] += 10, end[0] += 10;
+      start[0] += 10;
+      end[0] += 10;
       line->SetEndPoints(start, end);
     }
   };

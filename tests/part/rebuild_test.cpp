@@ -190,8 +190,14 @@ TEST(Rebuild, AFeatureThatCannotBeBuiltSaysWhyAndLeavesTheBody) {
        [](Bracket& b) { SetReal(b.corners, "Radius", 8); },
        "Fillet.1 cannot be built with a radius of 45 mm."},
       {"nothing left",
-       [](Bracket& b) { SetReal(b.tappedHole, "Diameter", 500), SetReal(b.tappedHole, "Depth", 0); },
-       [](Bracket& b) { SetReal(b.tappedHole, "Diameter", 8.5), SetReal(b.tappedHole, "Depth", 20); },
+       [](Bracket& b) {
+         SetReal(b.tappedHole, "Diameter", 500);
+         SetReal(b.tappedHole, "Depth", 0);
+       },
+       [](Bracket& b) {
+         SetReal(b.tappedHole, "Diameter", 8.5);
+         SetReal(b.tappedHole, "Depth", 20);
+       },
        "Hole.1 would take the whole body away."},
       {"no length", [](Bracket& b) { SetReal(b.boss, "Length", 0); },
        [](Bracket& b) { SetReal(b.boss, "Length", 15); }, "Pad.2 cannot be built: its length is 0."},
@@ -250,7 +256,10 @@ TEST(Rebuild, LinksFindTheirCellsAgainWhenTheDocumentsWereReopened) {
     FeatureDocument drawing;
     VekISpecObject_var holder = drawing.Make("MechanicalTool");
     VekISpecAttribute_var links = holder->AddListAttribute("Links", VekExternalAttribute);
-    for (const NamedCell& named : ListNames(bracket)) links->SetExternalObject(named.name), ++all;
+    for (const NamedCell& named : ListNames(bracket)) {
+      links->SetExternalObject(named.name);
+      ++all;
+    }
     bracket.document->Save(partPath);
     drawing.document->Save(linkPath);
   }

@@ -48,7 +48,9 @@ TEST(TechnologicalResults, TappedHole) {
   ASSERT_TRUE(thread);
   VekUnicodeString text;
   double diameter = 0, depth = 0;
-  thread->GetText(text), thread->GetDiameter(diameter), thread->GetDepth(depth);
+  thread->GetText(text);
+  thread->GetDiameter(diameter);
+  thread->GetDepth(depth);
   EXPECT_EQ(text, "M10");
   EXPECT_EQ(diameter, 10);
   EXPECT_EQ(depth, 16);

@@ -15,7 +15,10 @@ namespace {
 struct DraftingAccess : VekDftGenGVSAccessAdpt {
   VEK_COMPONENT(DraftingAccess, VekDftGenGVSAccessAdpt)
  public:
-  HRESULT GetGPSName(VekUnicodeString* name) override { return *name = "Drafting", S_OK; }
+  HRESULT GetGPSName(VekUnicodeString* name) override {
+    *name = "Drafting";
+    return S_OK;
+  }
 };
 VEK_EXTENSION(DraftingAccess, VekStandalone, VekNull)
 VEK_ANSWERS(DraftingAccess, VekIDftGenParamAccess)

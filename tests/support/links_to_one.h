@@ -8,7 +8,10 @@ class LinksToOne : public VekDftGenViewLinksAdpt {
  public:
   explicit LinksToOne(VekBaseUnknown* object, VekBaseUnknown* product = nullptr)
       : link_(new VekDftLinkableObject(object, product)) {}
-  HRESULT GetPositiveLinks(Links& links) override { return links.Append(link_), S_OK; }
+  HRESULT GetPositiveLinks(Links& links) override {
+    links.Append(link_);
+    return S_OK;
+  }
   HRESULT GetReferenceFeature(const IID& iid, void** out) override { return link_->QueryInterface(iid, out); }
 
  private:

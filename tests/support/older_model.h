@@ -45,7 +45,10 @@ class OlderObject : public VekIContainer,
   VekListValVekBaseUnknown_var ListMembersHere(const char* interfaceName) override;
   HRESULT RemoveObject(VekBaseUnknown* object, int) override;
   VekIUnknownList* GetChildren() override;
-  HRESULT GetElementNumber(int& element) override { return element = number, S_OK; }
+  HRESULT GetElementNumber(int& element) override {
+    element = number;
+    return S_OK;
+  }
   int GetShowMode() override { return isShown; }
   int GetPickMode() override { return isPickable; }
   VekRep* GetRep() override { return rep; }
@@ -105,7 +108,11 @@ class OlderModel : public VekMorvaData, public MorvaModel {
   void ListThroughDittos(bool on) override { listsThroughDittos = on; }
 
   int GetMnum() override { return 1; }
-  int CodeNumele(int& code, MorvaEntity*& owner) override { return code = 1, owner = this, 0; }
+  int CodeNumele(int& code, MorvaEntity*& owner) override {
+    code = 1;
+    owner = this;
+    return 0;
+  }
   int DecodeNumele(int code, MorvaEntity*& element) override;
   VekBaseUnknown* GetObject() override { return root_->GetImpl(); }
   int GetJele() override { return 0; }

@@ -10,7 +10,11 @@ struct AskedStatus : UpdateStatus {
   int style = 7;
   int questions = 0;
   bool Ask() {
-    return IsUpToDate([&] { return ++questions, truth; }, [&] { return style; });
+    auto findOut = [&] {
+      ++questions;
+      return truth;
+    };
+    return IsUpToDate(findOut, [&] { return style; });
   }
 };
 

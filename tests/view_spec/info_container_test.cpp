@@ -15,7 +15,10 @@ class Request : public VekDftGenRequestAdpt, public VekIDftGenRequestOverride {
   VEK_COMPONENT(Request, VekDftGenRequestAdpt)
  public:
   explicit Request(const char* key, Request* overridden = nullptr) : key_(key), overridden_(overridden) {}
-  HRESULT GetKeyOfResponsibleApplication(VekUnicodeString& key) override { return key = key_, S_OK; }
+  HRESULT GetKeyOfResponsibleApplication(VekUnicodeString& key) override {
+    key = key_;
+    return S_OK;
+  }
   HRESULT GetOverriddenRequest(VekIDftPublicGenRequest** request) override {
     return overridden_ ? VekIDftPublicGenRequest_var(overridden_).GiveTo(request) : E_FAIL;
   }

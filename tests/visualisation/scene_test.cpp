@@ -212,7 +212,8 @@ static Vek2DBagRep* MakeTree() {
   VekFaceMesh mesh;
   mesh.vertices = {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0};
   mesh.normals = {0, 0, 1};
-  mesh.strips = {0, 3, 6, 9}, mesh.stripSizes = {4};
+  mesh.strips = {0, 3, 6, 9};
+  mesh.stripSizes = {4};
   VekSurfacicRep* body = VekSurfacicRep::CreateRep();
   body->AddGP(new Vek3DFaceGP(mesh), {});
   body->AddGP(nullptr, {});

@@ -112,15 +112,21 @@ class TestArc : public VekI2DCircle {
   VEK_COMPONENT(TestArc)
  public:
   HRESULT GetCenterAndRadius(double center[2], double* radius) override {
-    center[0] = 10, center[1] = 20, *radius = 5;
+    center[0] = 10;
+    center[1] = 20;
+    *radius = 5;
     return S_OK;
   }
   HRESULT GetEndPoints(double start[2], double end[2]) override {
-    start[0] = 15, start[1] = 20, end[0] = 10, end[1] = 15;
+    start[0] = 15;
+    start[1] = 20;
+    end[0] = 10;
+    end[1] = 15;
     return S_OK;
   }
   HRESULT GetParamRange(double* start, double* end) override {
-    *start = 0, *end = 5 * 1.5 * VekPI;
+    *start = 0;
+    *end = 5 * 1.5 * VekPI;
     return S_OK;
   }
   HRESULT EvalPoint(double, double[2]) override { return E_NOTIMPL; }
