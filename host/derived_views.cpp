@@ -38,8 +38,8 @@ void AddDetail(Drawing& drawing, const Spot& spot) {
           "The detail shows some of what the break leaves out. Move one of them, or leave one out.");
   // Exact on raster sheets, too: the few parts in the spot take less time than lines of the whole model.
   VekIDftView_var view;
-  drawing.GetFactory()->CreateDetailViewFromCircle(0, 0, 0, center, spot.radius, front.view, view.Receive(),
-                                                   "", 0, nullptr, 0);
+  drawing.GetFactory()->CreateDetailViewFromCircle(0, 0, VekDrwExactDetail, center, spot.radius, front.view,
+                                                   view.Receive(), "", 0, nullptr, 0);
   // What is computed from the model is opened anew.
   if (VekIGenerSpec_var(front.view)->GetBreakout())
     VekGetGenerated<VekIDftGenViewModification>(front.view)->CopyBreakoutsTo(VekIView_var(view), false);

@@ -132,9 +132,9 @@ void AddSection(Drawing& drawing, const ProfileLine& lineInModel) {
   VekListVal<VekMathPoint2D> profile;
   for (const VekMathPoint2D& point : line) profile.Append(point);
   VekIDftView_var view;
-  drawing.GetFactory()->CreateSectionView(0, 0, isAngled ? 2 : 0, profile,
-                                          runsBack ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0), top,
-                                          view.Receive(), "", 0, nullptr, 0);
+  drawing.GetFactory()->CreateSectionView(0, 0, isAngled ? VekDrwAlignedSection : VekDrwOffsetSection,
+                                          profile, runsBack ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0),
+                                          top, view.Receive(), "", 0, nullptr, 0);
   if (!view) throw runsBackOnItself;
   DrawnView& section = drawing.AddView(view, "Section view", runsBack ? kLeftPlace : kFrontPlace);
   StandUpright(section);

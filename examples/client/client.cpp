@@ -28,7 +28,8 @@ void Draw(VekDocument* model, const VekIDftGenViewFactory_var& sheet) {
   const VekMathPlane plane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));  // right, up
   sheet->CreateFrontView(120, 180, plane, sources, front.Receive(), "", 1, axes, 0);
   const VekListVal<VekMathPoint2D> line = {{70, -20}, {70, 50}};  // in the front view; seen along X
-  sheet->CreateSectionView(300, 180, 0, line, {1, 0, 0}, front, cut.Receive(), "", 1, axes, 0);
+  sheet->CreateSectionView(300, 180, VekDrwOffsetSection, line, {1, 0, 0}, front, cut.Receive(), "", 1, axes,
+                           0);
   // Every edge knows what it comes from. This one gets a colour and a note, which stay with it.
   const VekIDrawItem_var edge = VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()[1];  // counts from 1
   VekVisPropertiesValues red;

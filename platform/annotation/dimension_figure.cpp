@@ -11,16 +11,6 @@ namespace vek {
 
 using Keys = DimensionKeys;
 
-bool IsAngle(int type) {
-  return type == VekDimAngle || type == VekDimSecondAngle;
-}
-bool IsRadius(int type) {
-  return (type >= VekDimRadius && type < VekDimDiameter) || type == 23;
-}
-bool IsDiameter(int type) {
-  return type >= VekDimDiameter && type <= 12;
-}
-
 // ---- Place ----
 
 DimensionPlace::DimensionPlace(const VekFields& dimension) {
@@ -66,11 +56,11 @@ static std::string WriteNumber(double value) {
 
 std::string WriteSize(int type, double value) {
   std::string sign;
-  if (IsDiameter(type))
+  if (VekDimIsDiameter(type))
     sign = "\u2300";
-  else if (IsRadius(type))
+  else if (VekDimIsRadius(type))
     sign = "R";
-  return sign + WriteNumber(value) + (IsAngle(type) ? "\u00B0" : "");
+  return sign + WriteNumber(value) + (VekDimIsAngle(type) ? "\u00B0" : "");
 }
 
 static std::string GetText(const VekFields& dimension) {
@@ -78,7 +68,8 @@ static std::string GetText(const VekFields& dimension) {
   std::string text = dimension.IsSet(Keys::kValue) ? WriteSize(type, dimension.GetDouble(Keys::kValue)) : "?";
   if (dimension.IsSet(Keys::kText)) text = dimension.GetString(Keys::kText).ToStdString();
   const int count = dimension.GetInteger(Keys::kCount, 1);
-  if (count > 1 && (IsDiameter(type) || IsRadius(type))) text = std::to_string(count) + "\u00D7" + text;
+  if (count > 1 && (VekDimIsDiameter(type) || VekDimIsRadius(type)))
+    text = std::to_string(count) + "\u00D7" + text;
   const VekRawColldouble tolerance = dimension.GetDoubles(Keys::kTolerance);
   if (tolerance.Size() == 2 && (tolerance[1] != 0 || tolerance[2] != 0)) {
     char limits[60];
@@ -138,12 +129,12 @@ void DimensionFigure::PutText(const VekMathPoint2D& middle, const VekMathVector2
 
 DimensionFigure::DimensionFigure(const DimensionText& dimension, const DimensionPlace& place, double paper)
     : text(dimension.text), textWidth(dimension.width), paper_(paper), turn_(place.turn) {
-  if (IsAngle(dimension.type))
+  if (VekDimIsAngle(dimension.type))
     DrawAngle(place);
   else if (place.leader != 0 && place.IsOnCircle())
     DrawLeader(place);
   else
-    DrawLine(place, IsRadius(dimension.type));
+    DrawLine(place, VekDimIsRadius(dimension.type));
 }
 
 // Heads that have no room between the extension lines stand outside of them, and so does a text that is too

@@ -29,9 +29,6 @@ struct DimensionKeys {
   static constexpr char kTolerance[] = "Tolerance";
 };
 
-bool IsAngle(int dimensionType);
-bool IsRadius(int dimensionType);
-bool IsDiameter(int dimensionType);
 // "⌀6.6", "R8", "45°"
 std::string WriteSize(int dimensionType, double value);
 

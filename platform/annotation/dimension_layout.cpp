@@ -42,7 +42,7 @@ bool IsDrawn(const VekMathPoint2D& point, double paper, const VekDrawnLines& dra
 // A leader may touch a whole circle anywhere, from outside, and an arc where it is drawn, from either side.
 std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, double paper,
                                         const VekDrawnLines& drawn) {
-  const bool isRadius = vek::IsRadius(dimension.text.type);
+  const bool isRadius = VekDimIsRadius(dimension.text.type);
   std::vector<DimensionPlace> places;
   DimensionPlace place = dimension.place;
   const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) * 0.5;
@@ -220,8 +220,8 @@ void VekLayOutDimensions(const VekIView_var& view) {
   if (dimensions.empty()) return;
   std::vector<LaidOutDimension*> lengths, angles, circles;
   for (LaidOutDimension& one : dimensions) {
-    const bool isRound = vek::IsRadius(one.text.type) || vek::IsDiameter(one.text.type);
-    if (vek::IsAngle(one.text.type))
+    const bool isRound = VekDimIsRadius(one.text.type) || VekDimIsDiameter(one.text.type);
+    if (VekDimIsAngle(one.text.type))
       angles.push_back(&one);
     else
       (isRound && one.place.IsOnCircle() ? circles : lengths).push_back(&one);

@@ -117,7 +117,7 @@ std::optional<VekMeasure> DimensionReader::ReadThread(const Source& source, int 
   VekMathAxis axis;
   if (!thread || !result || FAILED(result->GetAxis(axis, ""))) return {};
   const VekHandle<VekCkeParm> value = new VekCkeParm("", 0.0, VekCkeParm::Length);
-  const VekDimContextDftDim asked(IsDiameter(type) ? "TRThreadDiameter" : "TRThreadDepth", view_,
+  const VekDimContextDftDim asked(VekDimIsDiameter(type) ? "TRThreadDiameter" : "TRThreadDepth", view_,
                                   VekIValue_var(value), type);
   const VekMathPlane plane = source.FindPlane(view_, axis.GetOrigin());
   VekDimContext context;
@@ -145,7 +145,7 @@ std::optional<VekMeasure> DimensionReader::ReadThread(const Source& source, int 
 // ---- All of them ----
 
 VekMeasureKind GetMeasureKind(int dimensionType) {
-  return IsDiameter(dimensionType) ? VekMeasureKind::kDiameter : VekMeasureKind::kLength;
+  return VekDimIsDiameter(dimensionType) ? VekMeasureKind::kDiameter : VekMeasureKind::kLength;
 }
 
 std::optional<VekMeasure> DimensionReader::ReadEdge(const VekISpecObject_var& dimension,
@@ -167,7 +167,7 @@ static VekMeasure GetLast(const DimensionPlace& place) {
 // The line stays in its row, and that across a circle keeps its direction.
 static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
   const bool isOnCircle = now.from.DistanceTo(now.lineFrom) + now.to.DistanceTo(now.lineTo) < 1e-9;
-  if (!last.isComplete || IsAngle(type) || isOnCircle != last.IsOnCircle()) return;
+  if (!last.isComplete || VekDimIsAngle(type) || isOnCircle != last.IsOnCircle()) return;
   const VekMathVector2D before = last.lineTo - last.lineFrom, after = now.lineTo - now.lineFrom;
   if (before.Norm() == 0 || after.Norm() == 0) return;
   if (!isOnCircle) {
@@ -175,7 +175,7 @@ static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
     const VekMathVector2D shift = aside * ((last.lineFrom - now.lineFrom) * aside);
     now.lineFrom += shift;
     now.lineTo += shift;
-  } else if (IsDiameter(type)) {
+  } else if (VekDimIsDiameter(type)) {
     const VekMathPoint2D center = now.from + after * 0.5;
     const VekMathVector2D reach = before * (after.Norm() / before.Norm() / 2);
     now.from = now.lineFrom = center - reach;

@@ -15,12 +15,28 @@ VEK_HANDLES(VekIView);
 enum VekDrwDimType : int {
   VekDimLength = 2,
   VekDimAngle = 4,
-  VekDimRadius = 5,    // up to 8, and 23
-  VekDimDiameter = 9,  // up to 12; 9 and 11 may show the text of a thread
+  VekDimRadius = 5,
+  VekDimDiameter = 9,
+  VekDimThreadDiameter = 11,
   VekDimChamfer = 14,
   VekDimDistance = 20,
   VekDimSecondAngle = 21
 };
+
+// Several types look alike.
+inline bool VekDimIsAngle(int dimensionType) {
+  return dimensionType == VekDimAngle || dimensionType == VekDimSecondAngle;
+}
+inline bool VekDimIsRadius(int dimensionType) {
+  return (dimensionType >= VekDimRadius && dimensionType < VekDimDiameter) || dimensionType == 23;
+}
+inline bool VekDimIsDiameter(int dimensionType) {
+  return dimensionType >= VekDimDiameter && dimensionType <= 12;
+}
+// Those of a thread may show its text in place of the value.
+inline bool VekDimMayNameThread(int dimensionType) {
+  return dimensionType == VekDimDiameter || dimensionType == VekDimThreadDiameter;
+}
 
 enum VekDrwDimStatus : int { VekDimHidden = 0, VekDimPoor = 1, VekDimGood = 2 };
 

@@ -21,10 +21,9 @@ enum VekDrwShowMode : char {
   VekDrwUnmarked = 'r',  // drawn as visible, and no edge of the model: profiles, bend lines
 };
 
-// Type of a view. 0, 12 and 13 have no generated content; neighbours are named by where they stand on the
-// sheet.
+// Type of a view. Neighbours are named by where they stand on the sheet.
 enum VekDrwViewType : int {
-  VekDrwNoView = 0,
+  VekDrwNoView = 0,  // drawn by hand
   VekDrwFrontView = 1,
   VekDrwLeftView = 2,
   VekDrwRightView = 3,
@@ -36,10 +35,21 @@ enum VekDrwViewType : int {
   VekDrwSectionView = 9,
   VekDrwSectionCut = 10,
   VekDrwDetailView = 11,  // also a clipping view
+  VekDrwManualView = 12,  // does not follow the model
+  VekDrwEmptyView = 13,   // a frame without content
   VekDrwProfileSketch = 14,
   VekDrwUnfoldedView = 15,
 };
 using VekDftViewType = VekDrwViewType;
+
+// False for views that are drawn by hand from the start, or not at all.
+inline bool VekDrwMayShowModel(int viewType) {
+  return viewType != VekDrwNoView && viewType != VekDrwEmptyView;
+}
+// True when the view is computed from the model: its update takes time, which the user is told of.
+inline bool VekDrwIsGeneratedView(int viewType) {
+  return VekDrwMayShowModel(viewType) && viewType != VekDrwManualView && viewType != VekDrwProfileSketch;
+}
 
 inline bool VekDrwIsDrawn(char showMode) {
   return showMode != VekDrwNotDrawn && showMode != VekDrwReplaced;
@@ -165,6 +175,31 @@ enum VekDftGraphicPriority : int {};                       // of its colour, lin
 enum VekSectionType : int {
   VekSectionAndBehind = 0,
   VekSectionFacesOnly = 1,  // a section cut
+};
+
+// Kinds of section views that programs ask for. An aligned one lays the pieces of an angled profile side by
+// side, each as long as it is.
+enum VekDrwSectionKind : int {
+  VekDrwOffsetSection = 0,     // shows what is cut, and what lies behind it
+  VekDrwOffsetSectionCut = 1,  // only what is cut
+  VekDrwAlignedSection = 2,
+  VekDrwAlignedSectionCut = 3,
+};
+
+// Kinds of details and clippings that programs ask for.
+enum VekDrwDetailKind : int {
+  VekDrwExactDetail = 0,  // its lines are computed anew
+  VekDrwQuickDetail = 1,  // it cuts those that are drawn already
+};
+
+// What a new view takes over from its reference view: bits of a mask.
+enum VekDrwTakenOver : int {
+  VekDrwTakeStyle = 1,
+  VekDrwTakeGraphicChanges = 2,
+  VekDrwTakeSettings = 4,
+  VekDrwTakeBreaks = 8,
+  VekDrwTakeBreakouts = 16,
+  VekDrwTakeBox3D = 32,
 };
 
 // How the segments of a section's profile come to lie in the view.

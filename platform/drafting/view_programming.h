@@ -10,6 +10,7 @@
 //   (platform/runtime/object_services.h).
 #pragma once
 
+#include "platform/drafting/drafting_enums.h"
 #include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
@@ -38,8 +39,8 @@ VEK_HANDLES(VekOmbObjectInContext);
 // - `properties` (generation_context.h) tell what the view shows. They may be null: without them, and without
 //   style, there are neither axis lines nor center lines.
 // - Without `updateNow` the view is empty until somebody updates it.
-// - The mask tells what the new view takes over from its reference view: 1 style, 2 graphic changes, 4
-//   settings, 8 breaks, 16 breakouts, 32 3D box.
+// - Kinds of sections and details are those of `VekDrwSectionKind` and `VekDrwDetailKind`.
+// - The mask tells what the new view takes over from its reference view: bits of `VekDrwTakenOver`.
 class VekIDftGenViewFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewFactory)
   virtual HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
@@ -72,8 +73,7 @@ class VekIDftGenViewFactory : public virtual VekBaseUnknown {
                                        const VekUnicodeString& style, unsigned char updateNow,
                                        VekDftGenViewProperties* properties,
                                        const VekMathPoint2D* calloutCenter, int mask) = 0;
-  // Kind 0 shows what is cut and what lies behind it, 1 only what is cut. 2 and 3 do the same, and lay the
-  // pieces of an angled profile side by side, each as long as it is. Two points at least.
+  // Two points at least.
   virtual HRESULT CreateSectionView(double x, double y, int kind, const VekListVal<VekMathPoint2D>& profile,
                                     const VekMathVector& direction, VekIDftView* reference,
                                     VekIDftView** view, const VekUnicodeString& style,
@@ -85,7 +85,7 @@ class VekIDftGenViewFactory : public virtual VekBaseUnknown {
                                               VekIUnknownListImpl* sources, VekIDftView** view,
                                               const VekUnicodeString& style, unsigned char updateNow,
                                               VekDftGenViewProperties* properties) = 0;
-  // Kind 0 detail, 1 quick detail; three points at least.
+  // Three points at least.
   virtual HRESULT CreateDetailViewFromPolygon(double x, double y, int kind,
                                               const VekListVal<VekMathPoint2D>& points,
                                               VekIDftView* reference, VekIDftView** view,
@@ -118,7 +118,8 @@ class VekIDftGenViewFactory : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDftGenViewFactory);
 
-// The same for older clients: without axis system and callout centre, and with mask 4.
+// The same for older clients: without axis system and callout centre, and settings are all that is taken
+// over.
 class VekIDrwGenViewFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwGenViewFactory)
   virtual HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
@@ -197,7 +198,7 @@ class VekIDftGenViewModification : public virtual VekBaseUnknown {
     VekMathPoint2D from = first, to = second;
     return AddBreak(from, to, direction, update, unbrokenCoordinates);
   }
-  // Kind 0 detail, 1 quick detail.
+  // A `VekDrwDetailKind`.
   virtual HRESULT ClipByPolygon(int kind, const VekListVal<VekMathPoint2D>& points, bool update) = 0;
   virtual HRESULT ClipByCircle(int kind, const VekMathPoint2D& center, double radius, bool update) = 0;
   virtual HRESULT AddBreakoutFromPolygon(const VekListVal<VekMathPoint2D>& points, const VekMathPlane& depth,

@@ -75,7 +75,8 @@ HRESULT VekEDftGenViewFactory::MakeSectionFromAnnotationPlane(const ViewCreation
                                                               VekIDftLinkableObject* link,
                                                               VekIDftView* reference, VekIDftView_var& view) {
   if (!source.IsSection()) return E_FAIL;
-  const int mode = (source.viewKind == VekDrwSectionCut ? 1 : 0) | (source.isAligned ? 2 : 0);
+  const SectionMode mode(source.isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile,
+                         source.viewKind == VekDrwSectionCut ? VekSectionFacesOnly : VekSectionAndBehind);
   const VekIGenerSpec_var shownIn = reference;
   const VekMathPlane drawn = shownIn && LiesAsSource(source, shownIn->GetProjectionPlane())
                                  ? shownIn->GetProjectionPlane()

@@ -49,9 +49,8 @@ class SheetsOfDrawing : public VekPLMUpdateDepIterator {
 };
 
 bool FollowsModel(const VekIView_var& view) {
-  constexpr int kDrawnByHand = 12;
-  const int type = view ? view->GetViewType() : kDrawnByHand;
-  if (type == kDrawnByHand || type == VekDrwProfileSketch) return false;
+  const int type = view ? view->GetViewType() : VekDrwManualView;
+  if (type == VekDrwManualView || type == VekDrwProfileSketch) return false;
   const VekIDrwLock_var lock = view;
   bool isLocked = true;
   return lock && SUCCEEDED(lock->IsLocked("", isLocked)) && !isLocked;

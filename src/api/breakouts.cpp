@@ -111,14 +111,14 @@ HRESULT VekEDftGenViewModification::SetBox3DClipping(int mode, int type) {
 
 HRESULT VekEDftGenViewModification::CopyBox3DTo(VekIDftView* target, bool update) {
   if (!target) return E_INVALIDARG;
-  VekIDftGenView_var own = GetImpl(0), other;
+  const VekIDftGenView_var own = GetImpl(0);
   if (!own) return E_NOINTERFACE;
-  if (VekIView_var(target)->GetViewKind() != 0) return E_FAIL;
+  const auto other = VekGetGenerated<VekIDftGenView>(target);
+  if (!other || VekIView_var(target)->GetViewKind() != 0) return E_FAIL;
   VekMathPoint corner, ends[3];
   int type = 0, mode = 0;
   HRESULT rc = own->GetBox3DPoints(&corner, &ends[0], &ends[1], &ends[2]);
   if (SUCCEEDED(rc)) rc = own->GetBox3DClipping(&type, &mode);
-  if (SUCCEEDED(rc)) rc = target->GetGenView(VekIDftGenView::ClassId(), other.ReceiveAny());
   if (SUCCEEDED(rc)) rc = other->SetBox3DPoints(corner, ends[0], ends[1], ends[2]);
   if (SUCCEEDED(rc)) rc = other->SetBox3DClipping(type, mode);
   if (FAILED(rc)) return rc;

@@ -1,16 +1,9 @@
 // Clips a view: only what lies inside of a closed profile is left of it.
-#include "api/reference_view.h"
+#include "api/derived_view.h"
 #include "api/view_modification.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/services.h"
 #include "platform/visualisation/events.h"
-
-// The ways to compute what the profile shows.
-enum DetailKind { kFromModel, kFromDrawnLines };
-
-static bool IsKind(int kind) {
-  return kind == kFromModel || kind == kFromDrawnLines;
-}
 
 // The view has at most one detail operator, and that is not replaced. A profile that is not closed leaves the
 // view as it was.
@@ -18,7 +11,7 @@ static HRESULT Clip(const VekIDftView_var& view, int kind, const VekISketch_var&
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_NOINTERFACE;
   if (parameters->GetDetail()) return E_FAIL;
-  if (HRESULT rc = CheckOutline(profile, kind == kFromModel); FAILED(rc)) return rc;
+  if (HRESULT rc = CheckOutline(profile, kind == VekDrwExactDetail); FAILED(rc)) return rc;
   if (HRESULT rc = parameters->CreateClipping(profile, nullptr, kind); FAILED(rc)) return rc;
   VekIDetail_var detail = parameters->GetDetail();
   if (!detail) return E_FAIL;
@@ -31,7 +24,7 @@ static HRESULT Clip(const VekIDftView_var& view, int kind, const VekISketch_var&
 }
 
 HRESULT VekEDftGenViewModification::ClipBySketch(int kind, VekISketch* profile, bool update) {
-  if (!IsKind(kind) || !profile) return E_INVALIDARG;
+  if (!IsDetailKind(kind) || !profile) return E_INVALIDARG;
   if (HRESULT rc = Clip(View(), kind, profile); FAILED(rc)) return rc;
   const HRESULT rc = MarkViewModified(View(), update);
   profile->CloseEdition();
@@ -52,13 +45,13 @@ static HRESULT ClipByNewProfile(const VekIDftView_var& view, int kind, bool upda
 
 HRESULT VekEDftGenViewModification::ClipByPolygon(int kind, const VekListVal<VekMathPoint2D>& points,
                                                   bool update) {
-  if (!IsKind(kind) || points.Size() < 3) return E_INVALIDARG;
+  if (!IsDetailKind(kind) || points.Size() < 3) return E_INVALIDARG;
   return ClipByNewProfile(View(), kind, update,
                           [&](NewProfile& profile) { return profile.DrawOutline(points); });
 }
 HRESULT VekEDftGenViewModification::ClipByCircle(int kind, const VekMathPoint2D& center, double radius,
                                                  bool update) {
-  if (!IsKind(kind) || !(radius > 0)) return E_INVALIDARG;
+  if (!IsDetailKind(kind) || !(radius > 0)) return E_INVALIDARG;
   return ClipByNewProfile(View(), kind, update,
                           [&](NewProfile& profile) { return profile.DrawCircle(center, radius); });
 }

@@ -63,28 +63,26 @@ HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, c
 
 HRESULT VekEDftGenViewFactory::ApplySettings(const ViewCreation& creation, const VekIDftView_var& view,
                                              VekIDftView* reference, int mask) {
-  VekIHlrView_var feature;
-  view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
+  const auto feature = VekGetGenerated<VekIHlrView>(view);
   if (creation.properties) {
     VekIDftGenViewModification_var modification = feature;
     if (!modification) return E_NOINTERFACE;  // else the view would silently be another one than asked for
     if (HRESULT rc = modification->SetGenerationProperties(creation.properties, false); FAILED(rc)) return rc;
   }
-  if (reference && mask & TakenOver::kStyle)
+  if (reference && mask & VekDrwTakeStyle)
     if (HRESULT rc =
             VekDftGVSModelerServices::ApplyGVSOverridesToView(VekIDftGenView_var(feature), reference);
         FAILED(rc))
       return rc;
-  VekIDftGenViewModification_var changes;
-  if (reference && mask & TakenOver::kGraphicChanges)
-    reference->GetGenView(VekIDftGenViewModification::ClassId(), changes.ReceiveAny());
+  if (!(mask & VekDrwTakeGraphicChanges)) return S_OK;
+  const auto changes = VekGetGenerated<VekIDftGenViewModification>(reference);
   return changes ? changes->CopyGraphicOverloadsTo(view, false) : S_OK;
 }
 
 HRESULT VekEDftGenViewFactory::FinishViewCreation(const ViewCreation& creation, const VekIDftView_var& view,
                                                   VekIDftView* reference, int mask) {
-  VekIDftGenView_var generative;
-  if (!view || FAILED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny()))) return E_FAIL;
+  const auto generative = VekGetGenerated<VekIDftGenView>(view);
+  if (!generative) return E_FAIL;
   const HRESULT rc = ApplySettings(creation, view, reference, mask);
   if (FAILED(rc)) {
     CreationGeometry::DeleteView(view);  // nobody gets it
@@ -166,11 +164,9 @@ HRESULT VekEDftGenViewFactory::CheckSourceObjects(VekIUnknownList* sources) {
 }
 
 HRESULT VekEDftGenViewFactory::LinkSources(const VekIDftView_var& view, VekIUnknownList* sources) {
-  VekIHlrView_var feature;
+  const auto feature = VekGetGenerated<VekIHlrView>(view);
   VekIDftGenViewLinks_var links;
-  if (!view || FAILED(view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny())) ||
-      FAILED(feature->GetViewLinks(links.Receive())) || !links)
-    return E_FAIL;
+  if (!feature || FAILED(feature->GetViewLinks(links.Receive())) || !links) return E_FAIL;
   unsigned count = 0;
   if (FAILED(sources->Count(&count)) || !count) return E_INVALIDARG;
   for (unsigned i = 0; i < count; ++i) {

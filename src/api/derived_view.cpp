@@ -63,8 +63,8 @@ DerivedView SectionOf(VekIDftView* reference, VekISketch* profile, const Section
                       const VekMathVector& direction, int mask, bool hasDepth,
                       VekIDftLinkableObject* source) {
   // A cut shows nothing that one could open or clip.
-  if (mode.isCut) mask &= ~(TakenOver::kBreakouts | TakenOver::kBox3D);
-  if (!RunsAcrossBreaks(reference, profile, mode.isAligned)) mask &= ~TakenOver::kBreaks;
+  if (mode.isCut) mask &= ~(VekDrwTakeBreakouts | VekDrwTakeBox3D);
+  if (!RunsAcrossBreaks(reference, profile, mode.isAligned)) mask &= ~VekDrwTakeBreaks;
   const auto createOperator = [=](const VekIGenerSpec_var& parameters, bool followsProfile) {
     constexpr int kLevel = 2;
     const HRESULT rc = parameters->CreateSection(profile, mode.isAligned, mode.isCut, direction, reference,
@@ -119,14 +119,14 @@ DerivedView DetailOf(VekIDftView* reference, VekISketch* profile, int kind, bool
     VekIGenerSpec_var ofMother = mother->GetGenerSpec();
     if (HRESULT rc = parameters->CreateClipping(profile, mother, kind); FAILED(rc)) return rc;
     if (!hasStyle) parameters->SetHiddenLinesMode(ofMother->GetHiddenLinesMode());
-    if (kind == 1) TakeOverDrawing(*ofMother, *parameters);
+    if (kind == VekDrwQuickDetail) TakeOverDrawing(*ofMother, *parameters);
     TakeOverSection(mother, *parameters);
     int viewType = VekDrwDetailView;
     if (SUCCEEDED(VekDfsPrivateSpecToolbox::GetCreationViewType(mother, viewType)))
       VekIView_var(parameters)->SetViewType(viewType);
     return S_OK;
   };
-  return {reference, mask & ~TakenOver::kBreaks, VekDrwDetailView, profile, createOperator};
+  return {reference, mask & ~VekDrwTakeBreaks, VekDrwDetailView, profile, createOperator};
 }
 
 // ---- Other sides ----

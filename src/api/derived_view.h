@@ -9,7 +9,7 @@
 // What the kinds differ in; all else they have in common.
 struct DerivedView {
   VekIDftView* reference;
-  int mask;  // of TakenOver::What: what this kind of view never takes over is left out
+  int mask;  // of VekDrwTakenOver: what this kind of view never takes over is left out
   int viewType;
   VekISketch* profile;  // drawn in the reference view
   // Gives the view the operator that makes it what it is, from the profile. A view that follows its profile
@@ -22,21 +22,38 @@ struct DerivedView {
 DerivedView ProjectionOf(VekIDftView* reference, VekISketch* profile, const VekMathVector& direction,
                          int mask);
 
-// As clients give it: bit 1 cuts only, bit 2 unfolds an angled profile.
+// What a VekDrwSectionKind means.
 struct SectionMode {
-  SectionMode(int mode) : isCut(mode & 1), isAligned(mode & 2), isKnown(mode >= 0 && mode <= 3) {}
+  SectionMode(int kind)
+      : kind(kind),
+        isCut(kind == VekDrwOffsetSectionCut || kind == VekDrwAlignedSectionCut),
+        isAligned(kind == VekDrwAlignedSection || kind == VekDrwAlignedSectionCut),
+        isKnown(isCut || isAligned || kind == VekDrwOffsetSection) {}
+  SectionMode(VekDftSectionProfileType profile, VekSectionType content)
+      : SectionMode(FindKind(profile, content)) {}
   int GetViewType() const { return isCut ? VekDrwSectionCut : VekDrwSectionView; }
   VekDftSectionProfileType GetProfileType() const {
     return isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile;
   }
+  int kind;
   bool isCut, isAligned, isKnown;
+
+ private:
+  static int FindKind(VekDftSectionProfileType profile, VekSectionType content) {
+    const bool isCut = content == VekSectionFacesOnly;
+    if (profile == VekAlignedSectionProfile) return isCut ? VekDrwAlignedSectionCut : VekDrwAlignedSection;
+    return isCut ? VekDrwOffsetSectionCut : VekDrwOffsetSection;
+  }
 };
 // `source`: what the profile was copied from, if it was.
 DerivedView SectionOf(VekIDftView* reference, VekISketch* profile, const SectionMode& mode,
                       const VekMathVector& direction, int mask, bool hasDepth = false,
                       VekIDftLinkableObject* source = nullptr);
 
-// Kind 0 computes its lines anew, kind 1 cuts those of the reference view.
+// False for numbers that are none of VekDrwDetailKind.
+inline bool IsDetailKind(int number) {
+  return number == VekDrwExactDetail || number == VekDrwQuickDetail;
+}
 DerivedView DetailOf(VekIDftView* reference, VekISketch* profile, int kind, bool hasStyle, int mask);
 
 // With the orientation, settings and cuts of the reference view, which marks it. Of `properties` only those

@@ -105,8 +105,7 @@ class VekDftGenerativeToolBoxImpl : public VekIDftGenToolBox, public VekIDftGene
   static HRESULT Count(const VekIDftView_var& view, HRESULT (VekIDftGenerSpec::*operation)(int*),
                        int* count) {
     if (!view) return E_INVALIDARG;
-    VekIDftGenerSpec_var spec;
-    view->GetGenView(VekIDftGenerSpec::ClassId(), spec.ReceiveAny());
+    const auto spec = VekGetGenerated<VekIDftGenerSpec>(view);
     return spec ? (spec.Get()->*operation)(count) : S_FALSE;
   }
 };

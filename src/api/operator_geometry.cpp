@@ -8,12 +8,6 @@
 
 enum BoxType { kBox = 0, kSlab = 1, kBackPlane = 2 };
 
-static VekIDftGenerSpec_var SpecOf(const VekIDftView_var& view) {
-  VekIDftGenerSpec_var spec;
-  if (view) view->GetGenView(VekIDftGenerSpec::ClassId(), spec.ReceiveAny());
-  return spec;
-}
-
 static VekListValVekI2DWFGeometry_var ListElements(const VekISketch_var& profile, const char* type) {
   VekListValVekI2DWFGeometry_var elements;
   if (profile) profile->GetComponents(type, elements);
@@ -69,13 +63,13 @@ static bool HasBoxOfType(const VekIDftGenerSpec_var& spec, BoxType wanted) {
 HRESULT OperatorGeometry::GetClippingBoxCorners(VekMathPoint* corner, VekMathPoint* alongI,
                                                 VekMathPoint* alongJ, VekMathPoint* alongK) const {
   if (!view) return E_INVALIDARG;
-  VekIDftGenerSpec_var spec = SpecOf(view);
+  const auto spec = VekGetGenerated<VekIDftGenerSpec>(VekIDftView_var(view));
   if (!spec) return E_FAIL;
   return HasBoxOfType(spec, kBox) ? spec->Get3DBoxCorners(corner, alongI, alongJ, alongK) : S_FALSE;
 }
 HRESULT OperatorGeometry::GetClippingSlabPlanes(VekMathPlane* first, VekMathPlane* second) const {
   if (!view || !first || !second) return E_INVALIDARG;
-  VekIDftGenerSpec_var spec = SpecOf(view);
+  const auto spec = VekGetGenerated<VekIDftGenerSpec>(VekIDftView_var(view));
   if (!spec) return E_FAIL;
   VekMathPoint corner, alongI, alongJ, alongK;
   if (!HasBoxOfType(spec, kSlab) || FAILED(spec->Get3DBoxCorners(&corner, &alongI, &alongJ, &alongK)))
@@ -86,7 +80,7 @@ HRESULT OperatorGeometry::GetClippingSlabPlanes(VekMathPlane* first, VekMathPlan
 }
 HRESULT OperatorGeometry::GetClippingPlane(VekMathPlane* plane) const {
   if (!view || !plane) return E_INVALIDARG;
-  VekIDftGenerSpec_var spec = SpecOf(view);
+  const auto spec = VekGetGenerated<VekIDftGenerSpec>(VekIDftView_var(view));
   if (!spec) return E_FAIL;
   if (!HasBoxOfType(spec, kBackPlane)) return S_FALSE;
   const VekIGenerSpec::Features operators = VekIGenerSpec_var(view)->Get3DOperators();

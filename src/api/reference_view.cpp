@@ -21,9 +21,8 @@ ReferenceView::ReferenceView(VekIDftView* reference)
   if (!parameters) return;
   if (VekISketch_var sketch = view; sketch && sketch->IsInEdition()) sketch->CloseEdition();
   plane = parameters->GetProjectionPlane();
-  VekIDftGenView_var generative;
-  answer = reference->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny());
-  if (SUCCEEDED(answer)) answer = generative->GetViewLinks(links.Receive());
+  const auto generative = VekGetGenerated<VekIDftGenView>(reference);
+  answer = generative ? generative->GetViewLinks(links.Receive()) : E_FAIL;
 }
 
 VekMathPoint2D ReferenceView::FindPlaceInLine(const VekMathPoint2D& wish,
@@ -40,11 +39,9 @@ VekMathPoint2D ReferenceView::FindPlaceInLine(const VekMathPoint2D& wish,
 }
 
 HRESULT ReferenceView::HandOnLinks(const VekIDftView_var& other) const {
-  VekIHlrView_var feature;
+  const auto feature = VekGetGenerated<VekIHlrView>(other);
   VekIDftGenViewLinks_var ofOther;
-  if (FAILED(other->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny())) ||
-      FAILED(feature->GetViewLinks(ofOther.Receive())))
-    return E_FAIL;
+  if (!feature || FAILED(feature->GetViewLinks(ofOther.Receive()))) return E_FAIL;
   return links->CopyLinksTo(ofOther);
 }
 
@@ -120,19 +117,17 @@ static bool StandsSquare(const VekIDftView_var& view) {
 }
 
 HRESULT ReferenceView::HandOnCuts(const VekIDftView_var& other, int mask) const {
-  if (mask & TakenOver::kBreaks && parameters->GetBreakView() && StandsSquare(view))
+  if (mask & VekDrwTakeBreaks && parameters->GetBreakView() && StandsSquare(view))
     if (HRESULT rc = HandOnBreaks(other); FAILED(rc)) return rc;
   VekIDftView_var own = view;
-  VekIDftGenViewModification_var cuts;
-  VekIDftGenView_var generative;
-  if (FAILED(own->GetGenView(VekIDftGenViewModification::ClassId(), cuts.ReceiveAny())) ||
-      FAILED(own->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())))
-    return S_OK;
-  if (mask & TakenOver::kBreakouts && parameters->GetBreakout())
+  const auto cuts = VekGetGenerated<VekIDftGenViewModification>(own);
+  const auto generative = VekGetGenerated<VekIDftGenView>(own);
+  if (!cuts || !generative) return S_OK;
+  if (mask & VekDrwTakeBreakouts && parameters->GetBreakout())
     if (HRESULT rc = cuts->CopyBreakoutsTo(VekIView_var(other), false); FAILED(rc)) return rc;
   bool hasBox = false;
   generative->HasBox3D(&hasBox);
-  return mask & TakenOver::kBox3D && hasBox ? cuts->CopyBox3DTo(other, false) : S_OK;
+  return mask & VekDrwTakeBox3D && hasBox ? cuts->CopyBox3DTo(other, false) : S_OK;
 }
 
 // Programs make views of what is drawn already: letters find their place there.

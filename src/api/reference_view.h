@@ -19,7 +19,7 @@ struct ReferenceView {
   HRESULT HandOnLinks(const VekIDftView_var& other) const;
   // It has the same scale, and is turned on the sheet as far.
   HRESULT HandOnPlacement(const VekIDftView_var& other) const;
-  // Gives another view the breaks, breakouts and 3D box of this one, as far as the mask of TakenOver::What
+  // Gives another view the breaks, breakouts and 3D box of this one, as far as the mask of VekDrwTakenOver
   // says.
   HRESULT HandOnCuts(const VekIDftView_var& other, int mask) const;
   // The other view leaves out the same bands, when they run across it.

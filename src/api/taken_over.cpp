@@ -13,17 +13,18 @@
 // Clients may ask for what they like: settings decide, as long as nobody switches back to older code.
 int TakenOver::GetCreationPropagationMask(int mask) {
   if (!VekDftXtuRescue::UseOldCode("VEK_DFT_PROPAGATE_OPS", 1)) return mask;
-  return ReadDraftingSetting("GenPropagation", 0) ? kSettings | kBreaks | kBreakouts : int{kSettings};
+  return ReadDraftingSetting("GenPropagation", 0)
+             ? VekDrwTakeSettings | VekDrwTakeBreaks | VekDrwTakeBreakouts
+             : int{VekDrwTakeSettings};
 }
 
 int TakenOver::ComputeCreationOptions(int mask, VekIDftView* reference, const VekUnicodeString& style) {
   mask = GetCreationPropagationMask(mask);
-  VekIHlrView_var feature;
+  const auto feature = VekGetGenerated<VekIHlrView>(reference);
   VekUnicodeString referenceStyle;
-  if (reference) reference->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
   const bool differs =
       feature && (FAILED(feature->GetGPSName(&referenceStyle)) || !(referenceStyle == style));
-  return style.IsEmpty() || differs ? mask & ~kStyle : mask;
+  return style.IsEmpty() || differs ? mask & ~VekDrwTakeStyle : mask;
 }
 
 // ---- Orientation ----
@@ -45,7 +46,7 @@ HRESULT TakenOver::ApplyCreationOrientation(const VekIView_var& reference, const
 
   bool styleDecides = false;
   VekDftGVSToolbox::GetUseGVSSetting(FindViewFeature(view), styleDecides);
-  return mask & kSettings && !styleDecides ? CopyDressUpSettings(from, to) : S_OK;
+  return mask & VekDrwTakeSettings && !styleDecides ? CopyDressUpSettings(from, to) : S_OK;
 }
 
 // ---- Settings ----

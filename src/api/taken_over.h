@@ -4,10 +4,8 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
 
+// Masks are bits of VekDrwTakenOver. Clients may give them, and settings may overrule them.
 struct TakenOver {
-  // Of a mask that clients may give, and settings may overrule.
-  enum What { kStyle = 1, kGraphicChanges = 2, kSettings = 4, kBreaks = 8, kBreakouts = 16, kBox3D = 32 };
-
   // What the client's mask comes to for a view of that style.
   static int ComputeCreationOptions(int mask, VekIDftView* reference, const VekUnicodeString& style);
   // The same where the library makes the view: the style is its own affair.

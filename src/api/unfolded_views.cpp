@@ -19,7 +19,7 @@ HRESULT VekEDftGenViewFactory::MakeUnfoldedView(const ViewCreation& creation, in
   if (SUCCEEDED(rc)) rc = TakenOver::ApplyCreationOrientation(reference.view, view, mask);
   // A rear view stands in line with nothing, so it may as well be whole.
   if (SUCCEEDED(rc))
-    rc = reference.HandOnCuts(view, side == VekDrwRearView ? mask & ~TakenOver::kBreaks : mask);
+    rc = reference.HandOnCuts(view, side == VekDrwRearView ? mask & ~VekDrwTakeBreaks : mask);
   if (FAILED(rc)) {
     CreationGeometry::DeleteView(view);
     return rc;

@@ -63,7 +63,6 @@ static bool HasFailedFilter(VekIDftGenViewLinks& links) {
 }
 
 HRESULT VekEDftExtractableViewInfo::GetExtractionStatus(VekIDftGenContext*, int* first, int* second) {
-  constexpr int kDrawnByHand = 0, kWithoutContent = 13;
   if (!first || !second) return E_INVALIDARG;
   auto answer = [&](int one, int two) {
     *first = one;
@@ -73,8 +72,7 @@ HRESULT VekEDftExtractableViewInfo::GetExtractionStatus(VekIDftGenContext*, int*
   answer(1, 1);
   VekISpecObject_var feature = GetImpl(0);
   VekIView_var view = feature->GetFather();
-  if (view && (view->GetViewType() == kDrawnByHand || view->GetViewType() == kWithoutContent))
-    return answer(2, 1);
+  if (view && !VekDrwMayShowModel(view->GetViewType())) return answer(2, 1);
   VekIDftGenView_var generative = feature;
   VekIDftGenViewLinks_var links;
   if (!generative || FAILED(generative->GetViewLinks(links.Receive())) || !links) return S_OK;

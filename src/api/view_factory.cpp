@@ -32,13 +32,12 @@ HRESULT VekEDftGenViewFactory::MakeViewFromPlane(const ViewCreation& creation, c
   if (HRESULT rc = CheckSourceObjects(sources); FAILED(rc)) return rc;
   if (!VekIDftSheet_var(Sheet())) return E_NOINTERFACE;
   VekIDftView_var view;
-  VekIDftGenView_var generative;
-  VekIDftGenViewLinks_var links;
   if (FAILED(CreateViewOnSheet(creation, plane, viewType, view)) || !view ||
-      FAILED(LinkSources(view, sources)) ||
-      FAILED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) ||
-      FAILED(generative->GetViewLinks(links.Receive())))
+      FAILED(LinkSources(view, sources)))
     return E_FAIL;
+  const auto generative = VekGetGenerated<VekIDftGenView>(view);
+  VekIDftGenViewLinks_var links;
+  if (!generative || FAILED(generative->GetViewLinks(links.Receive()))) return E_FAIL;
   if (creation.rootContext) links->SetReferenceFeature(creation.rootContext, true);
   if (viewType == VekDrwUnfoldedView) VekFields(view).SetInteger("UnfoldedView", 1);
   if (HRESULT rc = FinishViewCreation(creation, view); FAILED(rc)) return rc;
@@ -116,8 +115,7 @@ HRESULT VekEDftGenViewFactory::MakeFilteredView(const VekMathPlane& plane, int v
   if (HRESULT rc = VekDfsLinksToolbox::BuildDftLink(product, link.Receive()); FAILED(rc)) return rc;
   sources.Append(link);
   if (HRESULT rc = MakeForLibrary(plane, viewType, sources, out, style, rootContext); FAILED(rc)) return rc;
-  VekIDftInternalGenMultiFilteredView_var filtered;
-  (*out)->GetGenView(VekIDftInternalGenMultiFilteredView::ClassId(), filtered.ReceiveAny());
+  const auto filtered = VekGetGenerated<VekIDftInternalGenMultiFilteredView>(*out);
   return filtered ? filtered->ApplyFilterList(filters) : E_FAIL;
 }
 HRESULT VekEDftGenViewFactory::CreateFilteredFrontView(const VekMathPlane& plane, VekBaseUnknown* product,
@@ -155,25 +153,24 @@ HRESULT VekEDftGenViewFactory::CreateSketchOnPlane(const VekMathPlane& plane, Ve
 }
 
 HRESULT VekEDftGenViewFactory::DefineSection(const VekIDftView_var& view, const VekIDftView_var& reference,
-                                             int mode, const VekISketch_var& sketch,
+                                             const SectionMode& mode, const VekISketch_var& sketch,
                                              const VekMathVector& direction, VekIUnknownList* sources,
                                              VekBaseUnknown* profile3D) {
-  const bool isCut = mode & 1, aligned = mode & 2;
   if (HRESULT rc = LinkSources(view, sources); FAILED(rc)) return rc;
-  if (HRESULT rc = CheckSectionProfile(sketch, aligned); FAILED(rc)) return rc;
+  if (HRESULT rc = CheckSectionProfile(sketch, mode.isAligned); FAILED(rc)) return rc;
   if (!sketch->IsInEdition()) sketch->OpenEdition();
-  return VekIGenerSpec_var(view)->CreateSection(sketch, aligned, isCut, direction, reference, 0, profile3D,
-                                                nullptr);
+  return VekIGenerSpec_var(view)->CreateSection(sketch, mode.isAligned, mode.isCut, direction, reference, 0,
+                                                profile3D, nullptr);
 }
 
-HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, int mode,
+HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, const SectionMode& mode,
                                                   const VekMathPlane* plane, VekISketch_var sketch,
                                                   const VekMathVector& direction, VekIUnknownList* sources,
                                                   Out out, VekBaseUnknown* profile3D) {
   if (!out) return E_INVALIDARG;
   *out = nullptr;
-  if (!sources || (!plane && !sketch) || mode < 0 || mode > 3) return E_INVALIDARG;
-  const bool isCut = mode & 1, straight = !sketch;
+  if (!sources || (!plane && !sketch) || !mode.isKnown) return E_INVALIDARG;
+  const bool straight = !sketch;
   if (HRESULT rc = CheckSourceObjects(sources); FAILED(rc)) return rc;
   if (straight) CreateSketchOnPlane(*plane, sketch);
   VekMathPlane support;
@@ -181,9 +178,7 @@ HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, 
 
   VekIDftView_var reference, view;
   if (HRESULT rc = CreateViewOnSheet(creation, support, VekDrwFrontView, reference); FAILED(rc)) return rc;
-  if (HRESULT rc = CreateViewOnSheet(creation, support, isCut ? VekDrwSectionCut : VekDrwSectionView, view);
-      FAILED(rc))
-    return rc;
+  if (HRESULT rc = CreateViewOnSheet(creation, support, mode.GetViewType(), view); FAILED(rc)) return rc;
   HRESULT rc = DefineSection(view, reference, mode, sketch, direction, sources, profile3D);
   if (SUCCEEDED(rc) && !creation.updateNow) rc = ApplySettings(creation, view, nullptr, 0);
   if (FAILED(rc)) {
@@ -220,7 +215,7 @@ HRESULT VekEDftGenViewFactory::CreateClippingViewFromSketch(double x, double y, 
                                                             VekBaseUnknown* profile, const void*,
                                                             Sources sources, Out out, Style style,
                                                             Flag updateNow, Properties properties) {
-  if (!profile || !sources || !out || mode < 0 || mode > 1) return E_INVALIDARG;
+  if (!profile || !sources || !out || !IsDetailKind(mode)) return E_INVALIDARG;
   *out = nullptr;
   VekIUnknownList_var linkable;
   VekISketch_var sketch = profile;
@@ -271,7 +266,7 @@ HRESULT VekEDftGenViewFactory::CreateSectionViewFromPlanarElement(
     double x, double y, int mode, VekBaseUnknown* planarElement, VekBaseUnknown* bodyElement,
     const VekMathVector& direction, Out out, Style style, const VekMathPoint& cutStart,
     const VekMathPoint& cutEnd, Flag updateNow, Properties properties) {
-  if (!planarElement || !bodyElement || !out || mode < 0 || mode > 3) return E_INVALIDARG;
+  if (!planarElement || !bodyElement || !out || !SectionMode(mode).isKnown) return E_INVALIDARG;
   *out = nullptr;
   PickedElement element(planarElement), solid(bodyElement);
   VekBody_var body = solid.object;
@@ -334,8 +329,7 @@ HRESULT VekEDftGenViewFactory::CreateViewFromPlanarFace(double x, double y, VekB
   if (FAILED(rc) || !*out) return rc;
   rc = CreationGeometry::SetImportedGeometry(CreationGeometry::kProjectedPlane, VekIView_var(*out),
                                              link->GetRepOccurrence(1), face, body);
-  VekIDftGenViewUpdate_var update;
-  (*out)->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
+  const auto update = VekGetGenerated<VekIDftGenViewUpdate>(*out);
   if (updateNow && update) rc = update->UpdateView(1);
   return GiveToClient(rc, out);
 }
@@ -409,13 +403,14 @@ HRESULT VekEDftGenViewFactory::CreateDetailViewFromCircle(double x, double y, in
 HRESULT VekEDftGenViewFactory::MakeDrawnDetail(const ViewCreation& creation, int kind,
                                                VekIDftView* referenceView, int mask, Out out,
                                                const std::function<HRESULT(NewProfile&)>& draw) {
-  if (!referenceView || !out || kind < 0 || kind > 1) return E_INVALIDARG;
+  if (!referenceView || !out || !IsDetailKind(kind)) return E_INVALIDARG;
   *out = nullptr;
   const ReferenceView reference(referenceView);
   if (!reference.links) return reference.answer;
   NewProfile profile(Sheet(), reference);
   if (HRESULT rc = draw(profile); FAILED(rc)) return rc;
-  if (HRESULT rc = CheckOutline(static_cast<VekISketch*>(profile), kind == 0); FAILED(rc)) return rc;
+  if (HRESULT rc = CheckOutline(static_cast<VekISketch*>(profile), kind == VekDrwExactDetail); FAILED(rc))
+    return rc;
   if (HRESULT rc = profile.Check(VekClosedProfile); FAILED(rc)) return rc;
   mask = TakenOver::ComputeCreationOptions(mask, referenceView, creation.style);
   const bool isStyled = !creation.style.IsEmpty();
@@ -426,7 +421,7 @@ HRESULT VekEDftGenViewFactory::MakeDrawnDetail(const ViewCreation& creation, int
 HRESULT VekEDftGenViewFactory::CreateDetailView(const VekMathPoint2D& position, int kind, VekISketch* profile,
                                                 VekIDftView* reference, Out out, Style style, int mask,
                                                 bool updateNow, Properties properties) {
-  if (kind != 0 && kind != 1) return E_INVALIDARG;
+  if (!IsDetailKind(kind)) return E_INVALIDARG;
   ViewCreation creation{position.GetX(), position.GetY(), style, updateNow, properties};
   creation.internal = true;
   mask = TakenOver::GetCreationPropagationMask(mask);

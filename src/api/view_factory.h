@@ -85,7 +85,7 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction, VekIDftView* reference,
                                Out view, Style style, Flag updateNow, Properties properties) override {
     return CreateProjectionView(x, y, direction, reference, view, style, updateNow, properties, nullptr,
-                                TakenOver::kSettings);
+                                VekDrwTakeSettings);
   }
   HRESULT CreateProjectionView(const VekMathPoint2D& position, VekISketch* profile,
                                const VekMathVector& direction, VekIDftView* reference, Out view, Style style,
@@ -96,7 +96,7 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT CreateDetailViewFromPolygon(double x, double y, int kind, Points points, VekIDftView* reference,
                                       Out view, Style style, Flag updateNow, Properties properties) override {
     return CreateDetailViewFromPolygon(x, y, kind, points, reference, view, style, updateNow, properties,
-                                       TakenOver::kSettings);
+                                       VekDrwTakeSettings);
   }
   HRESULT CreateDetailViewFromCircle(double x, double y, int kind, const VekMathPoint2D& center,
                                      double radius, VekIDftView* reference, Out view, Style style,
@@ -105,7 +105,7 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
                                      double radius, VekIDftView* reference, Out view, Style style,
                                      Flag updateNow, Properties properties) override {
     return CreateDetailViewFromCircle(x, y, kind, center, radius, reference, view, style, updateNow,
-                                      properties, TakenOver::kSettings);
+                                      properties, VekDrwTakeSettings);
   }
   HRESULT CreateDetailView(const VekMathPoint2D& position, int kind, VekISketch* profile,
                            VekIDftView* reference, Out view, Style style, int mask, bool updateNow,
@@ -117,7 +117,7 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
                             VekIDftView* reference, Out view, Style style, Flag updateNow,
                             Properties properties) override {
     return CreateSectionView(x, y, mode, points, direction, reference, view, style, updateNow, properties,
-                             TakenOver::kSettings);
+                             VekDrwTakeSettings);
   }
   HRESULT CreateSectionViewWithDepth(const VekMathPoint2D& position, int mode, VekISketch* profile,
                                      VekIDftLinkableObject* source, const VekMathVector& direction,
@@ -130,7 +130,7 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT CreateUnfoldedViewFromReference(double x, double y, int side, VekIDftView* reference, Out view,
                                           Style style, Flag updateNow, Properties properties) override {
     return CreateUnfoldedViewFromReference(x, y, side, reference, view, style, updateNow, properties,
-                                           TakenOver::kSettings);
+                                           VekDrwTakeSettings);
   }
   HRESULT CreateUnfoldedViewFromReference(int side, VekIDftView* reference, Out view, Style style,
                                           int mask) override;
@@ -172,7 +172,7 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
                          VekBaseUnknown* rootContext);
   HRESULT MakeFilteredView(const VekMathPlane& plane, int viewType, VekBaseUnknown* product,
                            VekIUnknownListImpl* filters, Out view, Style style, VekBaseUnknown* rootContext);
-  HRESULT MakeViewFromSketch(const ViewCreation& creation, int mode, const VekMathPlane* plane,
+  HRESULT MakeViewFromSketch(const ViewCreation& creation, const SectionMode& mode, const VekMathPlane* plane,
                              VekISketch_var sketch, const VekMathVector& direction, VekIUnknownList* sources,
                              Out view, VekBaseUnknown* profile3D = nullptr);
   // `reference`: in whose plane the profile of a section is drawn; null for one of its own.
@@ -186,8 +186,8 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT MakeUnfoldedView(const ViewCreation& creation, int side, VekIDftView* reference, int mask,
                            Out view);
   // Makes a new view one of the profile, which was drawn in the reference view, or copied from 3D.
-  HRESULT DefineSection(const VekIDftView_var& view, const VekIDftView_var& reference, int mode,
-                        const VekISketch_var& sketch, const VekMathVector& direction,
+  HRESULT DefineSection(const VekIDftView_var& view, const VekIDftView_var& reference,
+                        const SectionMode& mode, const VekISketch_var& sketch, const VekMathVector& direction,
                         VekIUnknownList* sources, VekBaseUnknown* profile3D);
   HRESULT CreateSketchOnPlane(const VekMathPlane& plane, VekISketch_var& sketch);
 };

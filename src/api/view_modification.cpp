@@ -28,13 +28,10 @@ VekIDftView_var VekEDftGenViewModification::View() {
 HRESULT MarkViewModified(const VekIDftView_var& view, bool update) {
   if (!view) return E_INVALIDARG;
   if (update) {
-    VekIDftGenViewUpdate_var updater;
-    view->GetGenView(VekIDftGenViewUpdate::ClassId(), updater.ReceiveAny());
+    const auto updater = VekGetGenerated<VekIDftGenViewUpdate>(view);
     return updater ? updater->UpdateView(1) : E_FAIL;
   }
-  VekIDftGenView_var generative;
-  view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny());
-  return MarkOutOfDate(generative);
+  return MarkOutOfDate(VekGetGenerated<VekIDftGenView>(view));
 }
 
 static bool IsPreventAutoUpdateOn() {
@@ -43,10 +40,8 @@ static bool IsPreventAutoUpdateOn() {
 
 HRESULT MarkProfileModified(const VekIDftView_var& view, bool update) {
   HRESULT rc = MarkViewModified(view, update);
-  VekIDftGenViewSimplifiedUpdate_var simplified;
   if (SUCCEEDED(rc) && !update && IsPreventAutoUpdateOn())
-    view->GetGenView(VekIDftGenViewSimplifiedUpdate::ClassId(), simplified.ReceiveAny());
-  if (simplified) simplified->Compute();
+    if (const auto simplified = VekGetGenerated<VekIDftGenViewSimplifiedUpdate>(view)) simplified->Compute();
   return rc;
 }
 

@@ -12,12 +12,6 @@
 
 using Links = VekIDftGenViewLinks::Links;
 
-template <class Interface>
-static VekHandle<Interface> Get(VekIDftView* view) {
-  VekHandle<Interface> generated;
-  if (view) view->GetGenView(Interface::ClassId(), generated.ReceiveAny());
-  return generated;
-}
 static VekIDftGenViewLinks_var LinksOf(const VekIDftGenView_var& view) {
   VekIDftGenViewLinks_var links;
   if (view) view->GetViewLinks(links.Receive());
@@ -138,7 +132,7 @@ static bool ShowTheSame(const VekIDftGenView_var& a, const VekIDftGenView_var& b
 HRESULT VekEDftGenViewModification::ChangeCreationOrigin(bool* associated, VekIDftView* target, bool update) {
   if (!associated || !target) return E_INVALIDARG;
   *associated = false;
-  const VekIDftGenView_var own = GetImpl(0), other = Get<VekIDftGenView>(target);
+  const VekIDftGenView_var own = GetImpl(0), other = VekGetGenerated<VekIDftGenView>(target);
   const VekIDftGenViewLinks_var from = LinksOf(own), to = LinksOf(other);
   const VekIPrdObject_var root = RootOf(from), otherRoot = RootOf(to);
   VekIDftGenMultiFilteredView_var filtered = own;
@@ -162,7 +156,7 @@ HRESULT VekEDftGenViewModification::ChangeCreationOrigin(bool* associated, VekID
 
 HRESULT VekEDftGenViewModification::CopyGraphicOverloadsTo(VekIDftView* target, bool update) {
   if (!target) return E_INVALIDARG;
-  const VekIHlrView_var own = GetImpl(0), other = Get<VekIHlrView>(target);
+  const VekIHlrView_var own = GetImpl(0), other = VekGetGenerated<VekIHlrView>(target);
   const VekIPrdObject_var root = RootOf(LinksOf(own)), otherRoot = RootOf(LinksOf(other));
   if (!root || !otherRoot || !root->IsEqual(otherRoot)) return E_FAIL;
   if (own->IsEqual(other)) return S_OK;

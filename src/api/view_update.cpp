@@ -50,10 +50,6 @@ static void TellOfLostSource(const VekIView_var& view, int status) {
         ->ThrowOrShow();
 }
 
-static bool IsOneOf(int type, std::initializer_list<int> types) {
-  return std::find(types.begin(), types.end(), type) != types.end();
-}
-
 HRESULT VekEDftGenViewUpdate::IsViewUpToDate(bool* upToDate) {
   if (!upToDate) return E_INVALIDARG;
   *upToDate = true;
@@ -108,7 +104,7 @@ bool VekEDftGenViewUpdate::KeepOldPicture() {
 int VekEDftGenViewUpdate::StartUpdateStep() {
   VekIView_var view = View();
   int status = VekDftNotUpToDate;
-  if (!view || IsOneOf(view->GetViewType(), {0, 12, 13, 14})) return S_OK;
+  if (!view || !VekDrwIsGeneratedView(view->GetViewType())) return S_OK;
   VekDfuDSVToolbox::GetViewUpdateStatus(view, status);
   if (!stepAnnounced_ && status == VekDftUpToDate) return S_OK;
   return VekDftGenProcessMgrServices::SetNextTask(view, "Geo3D", "Step 1/5");

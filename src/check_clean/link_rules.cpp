@@ -41,12 +41,11 @@ static VekISpecObject_var FindAxisLink(const VekISpecObject_var& axisSystem) {
 
 // While one of its view's links is broken, nobody can tell.
 static bool IsModelWhole(const VekIDftView_var& view) {
-  VekIDftGenView_var generated;
+  const auto generated = VekGetGenerated<VekIDftGenView>(view);
   VekIDftGenViewLinks_var links;
   unsigned broken = 0;
-  return view && SUCCEEDED(view->GetGenView(VekIDftGenView::ClassId(), generated.ReceiveAny())) &&
-         SUCCEEDED(generated->GetViewLinks(links.Receive())) && SUCCEEDED(links->GetNbBrokenLinks(&broken)) &&
-         broken == 0;
+  return generated && SUCCEEDED(generated->GetViewLinks(links.Receive())) &&
+         SUCCEEDED(links->GetNbBrokenLinks(&broken)) && broken == 0;
 }
 
 int HasNeedlessAxisLink(const VekISpecObject_var& axisSystem) {

@@ -71,10 +71,9 @@ Repair DeleteProjectionConnections(const VekISpecObject_var& projection) {
 static bool IsToBeExamined(const VekIView_var& view) {
   if (IsCutOffFrom3D(view)) return true;
   const VekIDftView_var drawn = view;
-  VekIDftGenView_var generated;
   if (!drawn) return false;
-  if (FAILED(drawn->GetGenView(VekIDftGenView::ClassId(), generated.ReceiveAny()))) return true;
-  return HasLostAllLinks(generated);
+  const auto generated = VekGetGenerated<VekIDftGenView>(drawn);
+  return !generated || HasLostAllLinks(generated);
 }
 
 static VekDocument* FindDocument(const VekILinkableObject_var& object) {

@@ -10,9 +10,8 @@
 using Keys = VekKeySetDraftCatalog;
 
 static bool IsInView(const VekISpecObject_var& generation) {
-  constexpr int kWithoutContent = 13;
   const VekIView_var view = generation->GetFather();
-  return view && view->GetViewType() != VekDrwNoView && view->GetViewType() != kWithoutContent;
+  return view && VekDrwMayShowModel(view->GetViewType());
 }
 
 static bool ListsProducts(const VekISpecAttrAccess_var& generation) {

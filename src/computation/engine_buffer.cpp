@@ -33,7 +33,6 @@ VekDrwHLRMediator::VekDrwHLRMediator(VekGeoFactory* factory, VekSoftwareConfigur
 // Whether edges that lie exactly under nearer ones are left out.
 void VekDrwHLRMediator::SetOcclusion(VekIHlrView* view) {
   constexpr int kLeavesThemOut = 6424002;
-  constexpr int kNeverMark = static_cast<int>(0xc521974f), kAdvancedMark = static_cast<int>(0xc5219743);
   bool wanted = false;
   int mark = 0;
   if (VekIHlrViewLists_var feature = view) {
@@ -42,13 +41,13 @@ void VekDrwHLRMediator::SetOcclusion(VekIHlrView* view) {
     wanted = VekFields(view).GetBoolean("DrwForceHLROcclusionDetection", version >= kLeavesThemOut);
     feature->GetMarkedIdentifier(mark);
   }
-  if (mark == kNeverMark) wanted = false;
+  if (mark == VekKeepsCoveredEdges) wanted = false;
   if (Switch::DRW_ForceOcclusionDetection) wanted = true;
   if (Switch::DRW_NOHLROcclusionDetection) wanted = false;
   if (!wanted) {
     if (classic_) classic_->DeactivateDRW_HLRemoveBackSuperimposedEdges();
     if (advanced_) advanced_->DeactivateRemoveBackSuperimposedEdges();
-  } else if (mark == kAdvancedMark) {
+  } else if (mark == VekFindsCoveredEdges) {
     if (classic_) classic_->SetAdvancedOcclusionComputationMode(1);
     if (advanced_) advanced_->SetAdvancedOcclusion(1);
   }

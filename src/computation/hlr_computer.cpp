@@ -41,12 +41,11 @@ static bool ForcesThreadLineType(VekBaseUnknown* view, VekBaseUnknown* feature, 
 
 // Client applications look for edges that others cover.
 static bool MakesCoveredItems(VekBaseUnknown* feature) {
-  constexpr int kApplicationWantsThem = static_cast<int>(0xc5219743);
   int mark = 0;
   if (VekIHlrViewLists_var lists = feature) lists->GetMarkedIdentifier(mark);
   const bool areLookedFor =
       VekFields(feature).GetBoolean("DrwForceHLROcclusionDetection") || Switch::DRW_ForceOcclusionDetection;
-  return Switch::DRW_CreateOccluded || (mark == kApplicationWantsThem && areLookedFor);
+  return Switch::DRW_CreateOccluded || (mark == VekFindsCoveredEdges && areLookedFor);
 }
 
 HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request, int filterMask) {

@@ -31,7 +31,7 @@ Candidates OrAll(Candidates kept, const Candidates& all) {
 }
 
 // Those that show the elements; without any, all that can show the dimension when that is allowed.
-Candidates ListCandidates(const GenDimFindings& findings, const VekIDimCst_var& constraint,
+Candidates ListCandidates(const EngineFindings& findings, const VekIDimCst_var& constraint,
                           bool withoutItems) {
   Candidates all;
   const int row = findings.constraintPositions.Find(constraint);
@@ -81,7 +81,7 @@ VekCylinder_var FindCylinder(const VekBaseUnknown_var& element) {
 // Of the cylinder, hole or thread that the constraint measures.
 std::optional<VekMathVector> FindAxis(const VekIDimCst_var& constraint) {
   if (constraint->GetTypeCode() != VekCstCylinder) return {};
-  const GenDimElements elements(constraint);
+  const ConstrainedElements elements(constraint);
   const VekISketch_var sketch = GetSketch(constraint);
   if (elements.first && !elements.second) {
     if (const VekCylinder_var cylinder = FindCylinder(elements.first))
@@ -106,11 +106,9 @@ Candidates PreferAxis(const Candidates& all, const VekMathVector& axis, bool alo
 // ---- What the views offer ----
 
 double GetScale(const VekIView_var& view) {
-  const VekIDftView_var drawn = view;
-  VekIAnnEltInContext_var element;
+  const auto element = VekGetGenerated<VekIAnnEltInContext>(VekIDftView_var(view));
   VekIAnn2DPresentationContext_var context;
   double scale = 1, second = 1;
-  if (drawn) drawn->GetGenView(VekIAnnEltInContext::ClassId(), element.ReceiveAny());
   if (element && SUCCEEDED(element->Get2DPresentationContext(context.Receive())) && context)
     context->GetScale(scale, second);
   return scale;
@@ -142,9 +140,9 @@ Candidates ListSections(const Candidates& all) {
 
 }  // namespace
 
-GenDimViewChoice GenDimChooseView(const GenDimFindings& findings, const VekIDimCst_var& constraint,
-                                  bool withoutItems) {
-  GenDimViewChoice choice;
+ViewChoice ChooseBestView(const EngineFindings& findings, const VekIDimCst_var& constraint,
+                          bool withoutItems) {
+  ViewChoice choice;
   const auto isSettled = [&](const Candidates& left) {
     if (left.size() == 1) choice.best = left[0].view;
     return left.size() <= 1;

@@ -3,9 +3,9 @@
 
 #include "dimensions/found_constraints.h"
 
-struct GenDimViewChoice {
+struct ViewChoice {
   VekIView_var best;         // null when none fits
   VekIView_var alternative;  // may be null
 };
-GenDimViewChoice GenDimChooseView(const GenDimFindings& findings, const VekIDimCst_var& constraint,
-                                  bool withoutItems);
+ViewChoice ChooseBestView(const EngineFindings& findings, const VekIDimCst_var& constraint,
+                          bool withoutItems);

@@ -17,7 +17,7 @@ struct VekGenDimCell {
 };
 
 // Positions count from 1.
-class GenDimCells {
+class ConstraintCells {
  public:
   void Reset(int constraints = 0, int views = 0) {
     views_ = views;

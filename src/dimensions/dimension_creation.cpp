@@ -13,36 +13,20 @@
 
 // ---- What the toolbar of dimension properties offers ----
 
-VekListValVekUnicodeString GenDimListToolbarTypes(VekDrwDimType kind) {
+VekListValVekUnicodeString ListToolbarTypes(VekDrwDimType kind) {
   constexpr char kLength[] = "DistanceLengthDimension", kAngle[] = "AngleDimension",
                  kRadius[] = "RadiusDimension", kDiameter[] = "DiameterDimension";
-  switch (int(kind)) {
-    case VekDimAngle:
-    case VekDimSecondAngle:
-      return {kAngle};
-    case 5:
-    case 6:
-    case 7:
-    case 8:
-    case 23:
-      return {kRadius};
-    case 9:
-    case 10:
-    case 11:
-    case 12:
-      return {kDiameter};
-    case VekDimChamfer:
-      return {"ChamferDimension"};
-    case VekDimDistance:
-      return {kLength, kAngle, kRadius, kDiameter, "CoordinateDimension"};
-    default:
-      return {kLength};
-  }
+  if (VekDimIsAngle(kind)) return {kAngle};
+  if (VekDimIsRadius(kind)) return {kRadius};
+  if (VekDimIsDiameter(kind)) return {kDiameter};
+  if (kind == VekDimChamfer) return {"ChamferDimension"};
+  if (kind == VekDimDistance) return {kLength, kAngle, kRadius, kDiameter, "CoordinateDimension"};
+  return {kLength};
 }
 
 static void HandToToolbar(VekIDrwPropTBManager& toolbar, VekDrwDimType kind,
                           const VekIDrwDimDimension_var& made) {
-  toolbar.SetTypes(GenDimListToolbarTypes(kind), "", true);
+  toolbar.SetTypes(ListToolbarTypes(kind), "", true);
   toolbar.Apply(made->GetImpl(0), 0, 0);
   toolbar.Apply(made->GetImpl(0), 1, 0);
 }
@@ -68,7 +52,7 @@ static void ShowThread(const VekISpecObject_var& feature, const VekIDimCst_var& 
   const VekIDrwDimDimensionMdl_var model = made;
   VekUnicodeString text;
   HRESULT rc = S_FALSE;
-  if (kind == VekDimDiameter || int(kind) == 11) rc = FindThreadText(feature, constraint, text);
+  if (VekDimMayNameThread(kind)) rc = FindThreadText(feature, constraint, text);
   if (!model || FAILED(rc)) return;
   if (rc == S_OK) model->SetText(text);
   model->Update();
@@ -139,7 +123,7 @@ HRESULT VekGenDimServices::GenerateDimension(VekIDrwDimDimension_var& dimension,
     if (!made) return E_FAIL;
     int bearsTolerance = 0;
     engine->IsDesignToleranceCstAllowed(bearsTolerance);
-    if (bearsTolerance) GenDimCopyTolerance(*made, constraint, view, 0);
+    if (bearsTolerance) CopyTolerance(*made, constraint, view, 0);
     if (toolbar && !toolbarFlag) HandToToolbar(*toolbar, cell.kind, made);
     ShowThread(feature, constraint, cell.kind, made);
   } catch (const VekErrorPtr<VekError>&) {
@@ -154,9 +138,9 @@ HRESULT VekGenDimServices::GenerateDimension(VekIDrwDimDimension_var& dimension,
 
 HRESULT VekGenDimServices::GenerateThreadDimensions(VekIDrwDimDimension_var& diameter,
                                                     VekIDrwDimDimension_var& depth, VekIDrawItem_var& item) {
-  constexpr int kDiameter = 11, kInformation = 2, kMeasuringMode = 3;
+  constexpr int kInformation = 2, kMeasuringMode = 3;
   if (!Switch::BRQ_XTU_IN || !item) return E_NOTIMPL;
-  VekDimensionDefinition definition(kDiameter);
+  VekDimensionDefinition definition(VekDimThreadDiameter);
   definition.SetDimElement(0, item, {0, 0}, kInformation);
   definition.SetDimLineOrientation(kMeasuringMode, 0, nullptr, 0);
   definition.SetAssociativityMode(true);

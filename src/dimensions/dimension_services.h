@@ -31,7 +31,7 @@ class VekGenDimServices {
 // ---- For engines
 
 // Gives a dimension the tolerance of its constraint, in the format for this element of the drawing.
-void GenDimCopyTolerance(VekIDrwDimDimension& dimension, const VekIDimCst_var& constraint,
-                         VekBaseUnknown_var formatFor, int isReused);
+void CopyTolerance(VekIDrwDimDimension& dimension, const VekIDimCst_var& constraint,
+                   VekBaseUnknown_var formatFor, int isReused);
 // The names under which a toolbar knows dimensions of this kind.
-VekListValVekUnicodeString GenDimListToolbarTypes(VekDrwDimType kind);
+VekListValVekUnicodeString ListToolbarTypes(VekDrwDimType kind);

@@ -23,7 +23,7 @@ using Places = VekListValVekIDftLinkableObject_var;
 
 static bool MayHaveDimensions(const VekIView_var& view) {
   int locked = 0;
-  return GenDimIsOfModel(view) && !VekFields(view).GetInteger("UnfoldedView") &&
+  return IsViewOfModel(view) && !VekFields(view).GetInteger("UnfoldedView") &&
          SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked, 0)) && !locked;
 }
 
@@ -36,10 +36,8 @@ static Objects ListViews(const Objects& selected, const VekISheet_var& sheet) {
 }
 
 static VekIDftGenViewLinks_var GetLinks(const VekIView_var& view) {
-  VekIDftGenView_var generated;
+  const auto generated = VekGetGenerated<VekIDftGenView>(VekIDftView_var(view));
   VekIDftGenViewLinks_var links;
-  if (const VekIDftView_var drawn = view)
-    drawn->GetGenView(VekIDftGenView::ClassId(), generated.ReceiveAny());
   if (generated) generated->GetViewLinks(links.Receive());
   return links;
 }

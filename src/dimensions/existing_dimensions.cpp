@@ -4,7 +4,7 @@
 #include "platform/features/feature.h"
 
 // Those in views that were cut loose from the model stay as they are.
-void GenDimExistingDimensions::AddView(const VekIView_var& view, bool cleansUp) {
+void ExistingDimensions::AddView(const VekIView_var& view, bool cleansUp) {
   if (!view || view->GetViewKind() != 0 || !views_.emplace(view->GetImpl(0), view).second) return;
   const VekListValVekISpecObject_var dimensions = view->GetDimensions();
   for (int i = dimensions.Size(); i > 0; --i) {
@@ -17,8 +17,8 @@ void GenDimExistingDimensions::AddView(const VekIView_var& view, bool cleansUp) 
   }
 }
 
-VekIDrwDimDimension_var GenDimExistingDimensions::Find(const VekIDimCst_var& constraint,
-                                                       const IsWantedView& isWanted) const {
+VekIDrwDimDimension_var ExistingDimensions::Find(const VekIDimCst_var& constraint,
+                                                 const IsWantedView& isWanted) const {
   const auto found = byConstraint_.find(constraint->GetImpl(0));
   if (found == byConstraint_.end()) return nullptr;
   for (const Known& known : found->second)
@@ -26,7 +26,7 @@ VekIDrwDimDimension_var GenDimExistingDimensions::Find(const VekIDimCst_var& con
   return nullptr;
 }
 
-void GenDimExistingDimensions::Remove(const VekIDimCst_var& constraint, const IsWantedView& isWanted) {
+void ExistingDimensions::Remove(const VekIDimCst_var& constraint, const IsWantedView& isWanted) {
   const auto found = byConstraint_.find(constraint->GetImpl(0));
   if (found == byConstraint_.end()) return;
   std::erase_if(found->second, [&](const Known& known) {

@@ -7,7 +7,7 @@
 
 #include "platform/annotation/dimensions.h"
 
-class GenDimExistingDimensions {
+class ExistingDimensions {
  public:
   using IsWantedView = std::function<bool(const VekIView_var& view)>;
 

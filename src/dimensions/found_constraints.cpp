@@ -4,14 +4,14 @@
 #include "platform/drafting/views.h"
 #include "platform/geometry/objects.h"
 
-void GenDimFindings::SetViews(const VekListValVekISpecObject_var& found) {
+void EngineFindings::SetViews(const VekListValVekISpecObject_var& found) {
   views = found;
   viewPositions.Clear();
   for (int i = 1; i <= views.Size(); ++i) viewPositions.Add(views[i], i);
   ResetCells();
 }
 
-void GenDimFindings::SetConstraints(const GenDimConstraints& found) {
+void EngineFindings::SetConstraints(const ScannedConstraints& found) {
   constraints = found.offered;
   deactivated = found.deactivated;
   constraintPositions.Clear();
@@ -21,7 +21,7 @@ void GenDimFindings::SetConstraints(const GenDimConstraints& found) {
   ResetCells();
 }
 
-const VekGenDimCell* GenDimFindings::FindCell(const VekIDimCst_var& constraint,
+const VekGenDimCell* EngineFindings::FindCell(const VekIDimCst_var& constraint,
                                               const VekIView_var& view) const {
   const int row = constraintPositions.Find(constraint), column = viewPositions.Find(view);
   return row && column ? &cells.At(row, column) : nullptr;
@@ -33,8 +33,8 @@ namespace {
 
 // The planes of the views, as the object sees them. Parallel ones share a support.
 struct ViewPlanes {
-  ViewPlanes(const VekListValVekISpecObject_var& features, const GenDimObject& object,
-             GenDimSeenPlaces& seen) {
+  ViewPlanes(const VekListValVekISpecObject_var& features, const DimensionedObject& object,
+             SeenPlaces& seen) {
     const VekMathTransformation toObject = object.GetPlace().Inverse();
     for (const VekIView_var view : features) {
       const VekIDrwResult_var result = view;
@@ -61,7 +61,7 @@ struct ViewPlanes {
     return static_cast<int>(supports.size());
   }
 
-  std::vector<GenDimView> views;
+  std::vector<RatedView> views;
   std::vector<int> supportOfView;  // from 1; 0 for a view without plane
   std::vector<VekMathVector> normals;
   std::vector<VekMathPlane> supports;
@@ -69,8 +69,9 @@ struct ViewPlanes {
 
 }  // namespace
 
-void GenDimFindings::FillCells(const GenDimObject& object, const VekListValVekISpecObject_var& ofFeatures,
-                               const VekRawCollint& flags, GenDimSeenPlaces& seen) {
+void EngineFindings::FillCells(const DimensionedObject& object,
+                               const VekListValVekISpecObject_var& ofFeatures, const VekRawCollint& flags,
+                               SeenPlaces& seen) {
   ResetCells();
   const ViewPlanes planes(views, object, seen);
   normals = planes.normals;
@@ -93,8 +94,8 @@ void GenDimFindings::FillCells(const GenDimObject& object, const VekListValVekIS
       if (!row || row > flags.Size() || !flags[row]) continue;
       for (int column = 1; column <= views.Size(); ++column)
         if (planes.supportOfView[column - 1] == supports[m + 1])
-          GenDimFillCell(object, constraint, planes.views[column - 1], math, m,
-                         solution.GetDimRepresentation(m), feature, cells.At(row, column));
+          FillCell(object, constraint, planes.views[column - 1], math, m, solution.GetDimRepresentation(m),
+                   feature, cells.At(row, column));
     }
   }
 }

@@ -8,22 +8,22 @@
 #include "dimensions/rating.h"
 #include "dimensions/view_scan.h"
 
-struct GenDimFindings {
+struct EngineFindings {
   void SetViews(const VekListValVekISpecObject_var& found);
-  void SetConstraints(const GenDimConstraints& found);
+  void SetConstraints(const ScannedConstraints& found);
   // Null while the constraint has no place there.
   const VekGenDimCell* FindCell(const VekIDimCst_var& constraint, const VekIView_var& view) const;
 
   // Asks all features for the mathematics of their constraints, and rates these in each view. Constraints
   // whose flag is 0 are left out.
-  void FillCells(const GenDimObject& object, const VekListValVekISpecObject_var& ofFeatures,
-                 const VekRawCollint& flags, GenDimSeenPlaces& seen);
+  void FillCells(const DimensionedObject& object, const VekListValVekISpecObject_var& ofFeatures,
+                 const VekRawCollint& flags, SeenPlaces& seen);
 
   VekListValVekISpecObject_var views;
-  GenDimFeatures features;
+  ScannedFeatures features;
   VekListValVekBaseUnknown_var constraints;
   VekListValVekBaseUnknown_var deactivated;
-  GenDimCells cells;
+  ConstraintCells cells;
   std::vector<VekMathVector> normals;  // of the views, as the object sees them; null for those without plane
   ObjectIndex viewPositions, constraintPositions, deactivatedPositions;
 

@@ -37,28 +37,28 @@ void VekGenDimStorage::ComputeBestView(const VekIDimCst_var& constraint, int& in
                                        VekIView_var& alternative) const {
   if (!constraint) return;
   if (!index) index = found_.constraintPositions.Find(constraint);
-  const GenDimViewChoice choice = GenDimChooseView(found_, constraint, options_.withoutItems);
+  const ViewChoice choice = ChooseBestView(found_, constraint, options_.withoutItems);
   best = choice.best;
   alternative = choice.alternative;
 }
 
 // ---- Scans ----
 
-GenDimSheetFindings& VekGenDimStorage::ShareFindings() {
+SheetFindings& VekGenDimStorage::ShareFindings() {
   if (shared_) return *shared_;
-  own_ = std::make_unique<GenDimSheetFindings>();
+  own_ = std::make_unique<SheetFindings>();
   return *own_;
 }
 
 void VekGenDimStorage::ScanViews() {
-  found_.SetViews(GenDimListViews(sheet_, preferredViews_, object_, ShareFindings().seen));
+  found_.SetViews(ListViewsShowing(sheet_, preferredViews_, object_, ShareFindings().seen));
 }
 
 void VekGenDimStorage::InitGenDim() {
   current_ = 0;
   ScanViews();
-  found_.features = found_.views.Size() ? GenDimScanFeatures(object_) : GenDimFeatures();
-  found_.SetConstraints(GenDimScanConstraints(object_, found_.features, options_));
+  found_.features = found_.views.Size() ? ScanFeatures(object_) : ScannedFeatures();
+  found_.SetConstraints(ScanConstraints(object_, found_.features, options_));
   flags_ = VekRawCollint();
   for (int i = 0; i < found_.constraints.Size(); ++i) flags_.Append(1);
   isScanned_ = true;
@@ -72,11 +72,11 @@ void VekGenDimStorage::Update() {
   if (stamp != stamp_) isScanned_ = false;
   stamp_ = stamp;
   if (!isScanned_) InitGenDim();
-  if (!found_.views.Size() || object_.kind == GenDimObject::kNone) return;
-  GenDimSheetFindings& findings = ShareFindings();
+  if (!found_.views.Size() || object_.kind == DimensionedObject::kNone) return;
+  SheetFindings& findings = ShareFindings();
   found_.FillCells(object_, prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_,
                    findings.seen);
-  GenDimExistingDimensions& existing = findings.existing;
+  ExistingDimensions& existing = findings.existing;
   CleanUp(existing);
   if (!isStepByStep_) GenerateAll(existing);
   if (!shared_) LayOut();
@@ -90,7 +90,7 @@ void VekGenDimStorage::LayOut() const {
 }
 
 // Dimensions leave the views whose constraint is gone or deactivated.
-void VekGenDimStorage::CleanUp(GenDimExistingDimensions& existing) const {
+void VekGenDimStorage::CleanUp(ExistingDimensions& existing) const {
   for (const VekIView_var view : found_.views) existing.AddView(view, true);
   if (preferredViews_.Size())
     for (const VekIView_var view : sheet_ ? sheet_->GetViews() : Features()) existing.AddView(view, true);
@@ -117,7 +117,7 @@ static void GiveProperties(const std::vector<std::pair<VekDrwDimType, VekIDrwDim
        {"DistanceLengthDimension", "AngleDimension", "RadiusDimension", "DiameterDimension"}) {
     bool isAnnounced = false;
     for (const auto& [kind, dimension] : made) {
-      if (GenDimListToolbarTypes(kind == VekDimChamfer ? VekDimLength : kind)[1] != type) continue;
+      if (ListToolbarTypes(kind == VekDimChamfer ? VekDimLength : kind)[1] != type) continue;
       if (!isAnnounced) toolbar->SetTypes({type}, "", true);
       isAnnounced = true;
       toolbar->Apply(dimension->GetImpl(0), 0, 0);
@@ -128,7 +128,7 @@ static void GiveProperties(const std::vector<std::pair<VekDrwDimType, VekIDrwDim
 
 static constexpr int kForced = 1;
 
-void VekGenDimStorage::GenerateAll(GenDimExistingDimensions& existing) {
+void VekGenDimStorage::GenerateAll(ExistingDimensions& existing) {
   const auto isOwn = [&](const VekIView_var& view) { return found_.viewPositions.Find(view) != 0; };
   const auto isOther = [&](const VekIView_var& view) { return !isOwn(view); };
   std::vector<std::pair<VekDrwDimType, VekIDrwDimDimension_var>> all;
@@ -138,11 +138,11 @@ void VekGenDimStorage::GenerateAll(GenDimExistingDimensions& existing) {
     if (preferredViews_.Size())
       if (const VekIDrwDimDimension_var elsewhere = existing.Find(constraint, isOther)) known = elsewhere;
     if (known && known->GetStatus() == kForced) continue;
-    const VekIView_var best = GenDimChooseView(found_, constraint, options_.withoutItems).best;
+    const VekIView_var best = ChooseBestView(found_, constraint, options_.withoutItems).best;
     if (!best) continue;
     if (known) {
       Reuse(known, best);
-      if (options_.designTolerances) GenDimCopyTolerance(*known, known->GetConstraint(), sheet_, 1);
+      if (options_.designTolerances) CopyTolerance(*known, known->GetConstraint(), sheet_, 1);
       continue;
     }
     statusText_.Append("Creation of Dimension : ");
@@ -185,7 +185,7 @@ void VekGenDimStorage::NextIteration(int& finished) {
   finished = 0;
   statusDimension_ = nullptr;
   statusText_ = " ";
-  GenDimExistingDimensions existing;
+  ExistingDimensions existing;
   for (const VekIView_var view : found_.views) existing.AddView(view, false);
   while (current_ < found_.constraints.Size()) {
     const VekIDimCst_var constraint = GetConstraint(++current_);
@@ -196,7 +196,7 @@ void VekGenDimStorage::NextIteration(int& finished) {
       statusDimension_ = known;
       return;
     }
-    const VekIView_var best = GenDimChooseView(found_, constraint, options_.withoutItems).best;
+    const VekIView_var best = ChooseBestView(found_, constraint, options_.withoutItems).best;
     if (!best) continue;
     if (known) {
       Reuse(known, best);

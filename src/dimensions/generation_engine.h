@@ -10,9 +10,9 @@
 #include "platform/drafting/sheets.h"
 
 // What engines of one generation share, one part after the other.
-struct GenDimSheetFindings {
-  GenDimSeenPlaces seen;
-  GenDimExistingDimensions existing;
+struct SheetFindings {
+  SeenPlaces seen;
+  ExistingDimensions existing;
 };
 
 class VekGenDimStorage : public VekIGenDimStorage {
@@ -20,7 +20,7 @@ class VekGenDimStorage : public VekIGenDimStorage {
  public:
   VekGenDimStorage() = default;
   // Without findings of others the engine looks for itself, anew for each run.
-  explicit VekGenDimStorage(const VekISheet_var& sheet, GenDimSheetFindings* shared = nullptr)
+  explicit VekGenDimStorage(const VekISheet_var& sheet, SheetFindings* shared = nullptr)
       : sheet_(sheet), shared_(shared) {}
 
   // Unchanged while the constraint can't be shown there. An index of 0 is looked up.
@@ -73,11 +73,11 @@ class VekGenDimStorage : public VekIGenDimStorage {
 
  private:
   // Those of others, or fresh ones of its own.
-  GenDimSheetFindings& ShareFindings();
+  SheetFindings& ShareFindings();
   void ScanViews();
-  void CleanUp(GenDimExistingDimensions& existing) const;
+  void CleanUp(ExistingDimensions& existing) const;
   void LayOut() const;
-  void GenerateAll(GenDimExistingDimensions& existing);
+  void GenerateAll(ExistingDimensions& existing);
   struct Made {
     VekIDrwDimDimension_var dimension;
     VekDrwDimType kind;
@@ -89,11 +89,11 @@ class VekGenDimStorage : public VekIGenDimStorage {
   VekIDimCst_var GetConstraint(int position) const { return found_.constraints[position]; }
 
   const VekISheet_var sheet_;
-  GenDimSheetFindings* const shared_ = nullptr;
-  std::unique_ptr<GenDimSheetFindings> own_;
-  GenDimObject object_;
-  GenDimOptions options_;
-  GenDimFindings found_;
+  SheetFindings* const shared_ = nullptr;
+  std::unique_ptr<SheetFindings> own_;
+  DimensionedObject object_;
+  ConstraintOptions options_;
+  EngineFindings found_;
   VekRawCollint flags_;  // of constraints that are to be generated
   Objects preferredViews_;
   Features preferredFeatures_;

@@ -27,13 +27,13 @@ static void ReadSafely(const Read& read) {
   }
 }
 
-int GenDimGetType(const VekIDimCst_var& constraint) {
+int GetConstraintType(const VekIDimCst_var& constraint) {
   int type = 0;
   ReadSafely([&] { type = constraint->GetTypeCode(); });
   return type;
 }
 
-GenDimElements::GenDimElements(const VekIDimCst_var& constraint) {
+ConstrainedElements::ConstrainedElements(const VekIDimCst_var& constraint) {
   const VekISpecObject_var feature = constraint;
   ReadSafely([&] {
     constraint->GetElements(feature ? feature->GetFeatContainer() : VekIContainer_var(), first, second,
@@ -43,7 +43,7 @@ GenDimElements::GenDimElements(const VekIDimCst_var& constraint) {
 
 static bool IsShownAsDimension(const VekIDimCst_var& constraint) {
   if (!constraint) return false;
-  const int type = GenDimGetType(constraint);
+  const int type = GetConstraintType(constraint);
   return type == VekCstLength || type == VekCstRadius || type == VekCstAngle || type == VekCstCylinder;
 }
 
@@ -64,7 +64,7 @@ class FirstOnly {
 
 // ---- Features ----
 
-static Features ListDimensionedFeatures(const GenDimObject& shown) {
+static Features ListDimensionedFeatures(const DimensionedObject& shown) {
   const char* wanted = VekIDimVisualization::ClassName();
   Features found;
   VekISpecObject_var top = shown.object;
@@ -88,9 +88,9 @@ static Features GetBaseFeatures(const VekISpecObject_var& feature) {
   return base;
 }
 
-GenDimFeatures GenDimScanFeatures(const GenDimObject& shown) {
-  GenDimFeatures found;
-  if (shown.kind == GenDimObject::kNone || shown.kind == GenDimObject::kProduct) return found;
+ScannedFeatures ScanFeatures(const DimensionedObject& shown) {
+  ScannedFeatures found;
+  if (shown.kind == DimensionedObject::kNone || shown.kind == DimensionedObject::kProduct) return found;
   Features sketches;
   FirstOnly consumed;
   const Features all = ListDimensionedFeatures(shown);
@@ -153,21 +153,21 @@ static bool HasValue(const VekIDimCst_var& constraint) {
   const double value = parameter->GetStoredValue(),
                zero = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance);
   return std::abs(value) > zero &&
-         (GenDimGetType(constraint) != VekCstAngle || std::abs(value - kFullTurn) > zero);
+         (GetConstraintType(constraint) != VekCstAngle || std::abs(value - kFullTurn) > zero);
 }
 
-static bool IsWanted(const VekIDimCst_var& constraint, const GenDimOptions& options) {
+static bool IsWanted(const VekIDimCst_var& constraint, const ConstraintOptions& options) {
   VekUnicodeString mode = CstMode_Undefined;
   ReadSafely([&] { constraint->GetMode(mode); });
   if (mode == VekCstVal_Mode_Measured) return options.measured;
-  const GenDimElements elements(constraint);
+  const ConstrainedElements elements(constraint);
   return VekI2DWFGeometry_var(elements.first) ? options.wiresOfSketches : options.wires;
 }
 
-GenDimConstraints GenDimScanConstraints(const GenDimObject& shown, const GenDimFeatures& features,
-                                        const GenDimOptions& options) {
-  GenDimConstraints found;
-  if (shown.kind != GenDimObject::kPart && shown.kind != GenDimObject::kTool) return found;
+ScannedConstraints ScanConstraints(const DimensionedObject& shown, const ScannedFeatures& features,
+                                   const ConstraintOptions& options) {
+  ScannedConstraints found;
+  if (shown.kind != DimensionedObject::kPart && shown.kind != DimensionedObject::kTool) return found;
   found.deactivated = ListOfDeactivatedFeatures(features.deactivated);
   FirstOnly isNew;
   for (const VekBaseUnknown_var& constraint : found.deactivated) isNew(constraint);

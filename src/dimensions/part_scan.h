@@ -6,7 +6,7 @@
 
 VEK_HANDLES(VekIDimCst);
 
-struct GenDimOptions {
+struct ConstraintOptions {
   bool wires = true;              // constraints between faces, edges and points in space
   bool wiresOfSketches = true;    // … and those of sketches
   bool withoutItems = false;      // also in views that show none of the constrained elements
@@ -16,21 +16,21 @@ struct GenDimOptions {
 };
 
 // Those that carry dimensions, then sketches that shape nothing.
-struct GenDimFeatures {
+struct ScannedFeatures {
   VekListValVekISpecObject_var active, deactivated;
 };
-GenDimFeatures GenDimScanFeatures(const GenDimObject& object);
+ScannedFeatures ScanFeatures(const DimensionedObject& object);
 
-struct GenDimConstraints {
+struct ScannedConstraints {
   VekListValVekBaseUnknown_var offered;
   VekListValVekBaseUnknown_var deactivated;  // they, or their features
 };
-GenDimConstraints GenDimScanConstraints(const GenDimObject& object, const GenDimFeatures& features,
-                                        const GenDimOptions& options);
+ScannedConstraints ScanConstraints(const DimensionedObject& object, const ScannedFeatures& features,
+                                   const ConstraintOptions& options);
 
 // What a constraint says; nothing that throws gets further than here.
-int GenDimGetType(const VekIDimCst_var& constraint);
-struct GenDimElements {
-  explicit GenDimElements(const VekIDimCst_var& constraint);
+int GetConstraintType(const VekIDimCst_var& constraint);
+struct ConstrainedElements {
+  explicit ConstrainedElements(const VekIDimCst_var& constraint);
   VekBaseUnknown_var first, second, third;
 };

@@ -37,7 +37,7 @@ struct Shown {
 
 class ElementRating {
  public:
-  ElementRating(const GenDimObject& object, const GenDimView& view, const VekISpecObject_var& feature)
+  ElementRating(const DimensionedObject& object, const RatedView& view, const VekISpecObject_var& feature)
       : object_(object), view_(view), feature_(feature) {}
   Shown Rate(const VekBaseUnknown_var& element) const;
 
@@ -48,8 +48,8 @@ class ElementRating {
   Shown RateThread(const VekISpecObject_var& thread) const;
   bool IsOfObject(const VekIDrawItem_var& item) const;
 
-  const GenDimObject& object_;
-  const GenDimView& view_;
+  const DimensionedObject& object_;
+  const RatedView& view_;
   const VekISpecObject_var& feature_;
 };
 
@@ -123,7 +123,7 @@ Shown ElementRating::RateThread(const VekISpecObject_var& thread) const {
   VekListValVekISpecObject_var constraints;
   VekIDescendants_var(thread)->GetAllChildren(VekIDimCst::ClassName(), constraints);
   for (const VekIDimCst_var constraint : constraints) {
-    const VekBaseUnknown_var first = GenDimElements(constraint).first;
+    const VekBaseUnknown_var first = ConstrainedElements(constraint).first;
     if (!first || VekIPrtThreadStandard_var(first)) continue;
     Shown face = Rate(first);
     if (shown.first) face.first = shown.first;
@@ -153,9 +153,9 @@ int RateTogether(const Shown& first, const Shown& second) {
   return row < 0 || column < 0 ? 0 : kRatings[row][column];
 }
 
-void RateVisibility(const GenDimObject& object, const VekIDimCst_var& constraint, const GenDimView& view,
+void RateVisibility(const DimensionedObject& object, const VekIDimCst_var& constraint, const RatedView& view,
                     VekGenDimCell& cell) {
-  GenDimElements elements(constraint);
+  ConstrainedElements elements(constraint);
   const VekIPrtThreadStandard_var thread = FindThread(cell.feature);
   if (thread && thread->GetStandardIndicator()) {
     bool isDrawn = false;
@@ -172,9 +172,9 @@ void RateVisibility(const GenDimObject& object, const VekIDimCst_var& constraint
 
 }  // namespace
 
-bool GenDimFillCell(const GenDimObject& object, const VekIDimCst_var& constraint, const GenDimView& view,
-                    const VekDimMath& math, int mathIndex, const VekIDimRepresentation_var& representation,
-                    const VekISpecObject_var& feature, VekGenDimCell& cell) {
+bool FillCell(const DimensionedObject& object, const VekIDimCst_var& constraint, const RatedView& view,
+              const VekDimMath& math, int mathIndex, const VekIDimRepresentation_var& representation,
+              const VekISpecObject_var& feature, VekGenDimCell& cell) {
   const VekIParmAsStored_var value = constraint ? constraint->GetValueParameter() : VekBaseUnknown_var();
   if (!value || value->GetStoredValue() == 0) return false;
   const VekGenDimDescription description(&math, view.view, feature, nullptr, object.GetPlace());
@@ -187,7 +187,7 @@ bool GenDimFillCell(const GenDimObject& object, const VekIDimCst_var& constraint
   const ZulTkCompatCtx context;
   try {
     cell.visibility = 5;
-    if (object.kind == GenDimObject::kProduct) return true;
+    if (object.kind == DimensionedObject::kProduct) return true;
     cell.visibility = 0;
     RateVisibility(object, constraint, view, cell);
   } catch (const VekErrorPtr<VekError>&) {

@@ -6,12 +6,12 @@
 
 VEK_HANDLES(VekIHlrView);
 
-struct GenDimView {
+struct RatedView {
   VekIView_var view;
   VekIHlrView_var generated;
 };
 
 // Fills the cell when the view can show the mathematics of the constraint. False when it can't.
-bool GenDimFillCell(const GenDimObject& object, const VekIDimCst_var& constraint, const GenDimView& view,
-                    const VekDimMath& math, int mathIndex, const VekIDimRepresentation_var& representation,
-                    const VekISpecObject_var& feature, VekGenDimCell& cell);
+bool FillCell(const DimensionedObject& object, const VekIDimCst_var& constraint, const RatedView& view,
+              const VekDimMath& math, int mathIndex, const VekIDimRepresentation_var& representation,
+              const VekISpecObject_var& feature, VekGenDimCell& cell);

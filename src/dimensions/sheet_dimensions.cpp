@@ -20,7 +20,7 @@ static VekListValVekBaseUnknown_var ListFreeViews(const VekISheet_var& sheet) {
   VekListValVekBaseUnknown_var views;
   for (const VekIView_var view : sheet->GetViews()) {
     int locked = 0;
-    if (!GenDimIsOfModel(view)) continue;
+    if (!IsViewOfModel(view)) continue;
     VekDfuDSVToolbox::GetLockStatus(view, locked, 0);
     if (!locked) views.Append(view);
   }
@@ -41,8 +41,8 @@ enum RecordedOption {
 };
 }  // namespace
 
-static GenDimOptions KeepUsualOptions(const VekISheet_var& sheet) {
-  GenDimOptions usual;
+static ConstraintOptions KeepUsualOptions(const VekISheet_var& sheet) {
+  ConstraintOptions usual;
   usual.withoutItems = true;
   const VekISpecObject_var feature = sheet;
   const VekIGenerativeSheet_var keeper = sheet;
@@ -58,7 +58,7 @@ static GenDimOptions KeepUsualOptions(const VekISheet_var& sheet) {
   return usual;
 }
 
-static GenDimOptions ReadOptions(const VekISheet_var& sheet) {
+static ConstraintOptions ReadOptions(const VekISheet_var& sheet) {
   const VekIGenerativeSheet_var keeper = sheet;
   const VekIDrwGenDim_var record = keeper ? keeper->GetGenDim() : VekIDrwGenDim_var();
   if (!record) return KeepUsualOptions(sheet);
@@ -67,13 +67,13 @@ static GenDimOptions ReadOptions(const VekISheet_var& sheet) {
     record->GetRootAttribute(option, value);
     return value != 0;
   };
-  const GenDimOptions options{read(kWires),    read(kWiresOfSketches),  read(kWithoutItems),
-                              read(kMeasured), read(kDesignTolerances), read(kAssembly)};
+  const ConstraintOptions options{read(kWires),    read(kWiresOfSketches),  read(kWithoutItems),
+                                  read(kMeasured), read(kDesignTolerances), read(kAssembly)};
   record->SetRootAttribute(kWasRead, 1);
   return options;
 }
 
-static void Allow(VekIGenDimStorage& engine, const GenDimOptions& options) {
+static void Allow(VekIGenDimStorage& engine, const ConstraintOptions& options) {
   engine.AllowWireFrameFromSketch(options.wiresOfSketches);
   engine.AllowWireFrame3D(options.wires);
   engine.AllowAssemblyCst(options.assembly);
@@ -89,12 +89,12 @@ HRESULT VekEDftGenDimSheet::GenerateDimensions() {
   if (!sheet) return E_FAIL;
   const VekListValVekBaseUnknown_var views = ListFreeViews(sheet);
   if (!views.Size()) return S_FALSE;
-  const GenDimOptions options = ReadOptions(sheet);
+  const ConstraintOptions options = ReadOptions(sheet);
   VekListValVekIDftLinkableObject_var places;
   VekListValVekBaseUnknown_var parts;
   if (FAILED(VekGenDimServices::ComputeSpec(views, sheet, 1, places, parts))) return E_FAIL;
 
-  GenDimSheetFindings findings;
+  SheetFindings findings;
   for (int i = 1; i <= parts.Size(); ++i) {
     const VekIGenDimStorage_var engine = new VekGenDimStorage(sheet, &findings);
     engine->SetAssociatedSpec(parts[i]);

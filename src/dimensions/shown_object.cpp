@@ -5,7 +5,7 @@
 #include "platform/part/features.h"
 #include "platform/products/structure.h"
 
-void GenDimObject::Set(const VekBaseUnknown_var& wanted) {
+void DimensionedObject::Set(const VekBaseUnknown_var& wanted) {
   object = wanted;
   if (VekIProduct_var(object))
     kind = kProduct;
@@ -15,7 +15,7 @@ void GenDimObject::Set(const VekBaseUnknown_var& wanted) {
     kind = kPart;
 }
 
-int GenDimObject::ReadStamp() const {
+int DimensionedObject::ReadStamp() const {
   if (const VekIPrtContainer_var container = object) {
     const VekISpecObject_var part = container->GetPart();
     return part ? part->GetUpdateStamp() : 1;
@@ -28,7 +28,7 @@ int GenDimObject::ReadStamp() const {
   return product ? VekDftGenUpdateStampServices::GetPrdObjectTS(product) : 0;
 }
 
-VekMathTransformation GenDimObject::GetPlace() const {
+VekMathTransformation DimensionedObject::GetPlace() const {
   VekMathTransformation place;
   if (instance) instance->GetTransformation(place);
   return place;

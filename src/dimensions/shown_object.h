@@ -4,7 +4,7 @@
 #include "platform/drafting/links.h"
 #include "platform/math/transformations.h"
 
-struct GenDimObject {
+struct DimensionedObject {
   enum Kind { kNone, kPart, kTool, kProduct };
 
   void Set(const VekBaseUnknown_var& wanted);

@@ -52,8 +52,8 @@ static void SetFormat(const VekIDrwDimValueComponent_var& component, const VekUn
   if (name == VekUnicodeString(std::string(16, ' '))) tolerance->SetName(format);
 }
 
-void GenDimCopyTolerance(VekIDrwDimDimension& dimension, const VekIDimCst_var& constraint,
-                         VekBaseUnknown_var formatFor, int isReused) {
+void CopyTolerance(VekIDrwDimDimension& dimension, const VekIDimCst_var& constraint,
+                   VekBaseUnknown_var formatFor, int isReused) {
   const VekBaseUnknown_var value = constraint ? constraint->GetValueParameter() : VekBaseUnknown_var();
   const VekIParmTolerance_var tolerance = value;
   double first = 0, second = 0;

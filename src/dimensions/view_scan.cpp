@@ -16,7 +16,7 @@ static VekBaseUnknown* GetOccurrence(const VekIDftLinkableObject_var& instance) 
   return occurrence ? occurrence->GetImpl(0) : nullptr;
 }
 
-bool GenDimSeenPlaces::Shows(const VekIView_var& view, const VekIDftLinkableObject_var& instance) {
+bool SeenPlaces::Shows(const VekIView_var& view, const VekIDftLinkableObject_var& instance) {
   const auto [known, isNew] = ofViews_.try_emplace(view->GetImpl(0));
   if (isNew) {
     const VekIDrwResult_var result = view;
@@ -29,19 +29,17 @@ bool GenDimSeenPlaces::Shows(const VekIView_var& view, const VekIDftLinkableObje
   return occurrence && known->second.count(occurrence);
 }
 
-void GenDimSeenPlaces::PrepareSearch(const VekIHlrView_var& generated) {
+void SeenPlaces::PrepareSearch(const VekIHlrView_var& generated) {
   if (prepared_.insert(generated->GetImpl(0)).second) generated->InitSearch(0);
 }
 
 // The 3D objects that the view is linked to.
 static VekListValVekBaseUnknown_var ListLinkedObjects(const VekIView_var& view) {
   VekListValVekBaseUnknown_var linked;
-  const VekIDftView_var drawn = view;
-  VekIDftGenView_var generated;
+  const auto generated = VekGetGenerated<VekIDftGenView>(VekIDftView_var(view));
   VekIDftGenViewLinks_var links;
   VekIUnknownList_var objects;
   unsigned count = 0;
-  if (drawn) drawn->GetGenView(VekIDftGenView::ClassId(), generated.ReceiveAny());
   if (!generated || FAILED(generated->GetViewLinks(links.Receive())) || !links ||
       FAILED(links->GetPositiveLinks(VekILinkableObject::ClassId(), objects.Receive())) || !objects)
     return linked;
@@ -60,7 +58,7 @@ static bool IsLinkedTo(const VekIView_var& view, const VekBaseUnknown_var& objec
   return false;
 }
 
-HRESULT GenDimShowsObject(const VekIView_var& view, const GenDimObject& shown, GenDimSeenPlaces& seen) {
+HRESULT ShowsObject(const VekIView_var& view, const DimensionedObject& shown, SeenPlaces& seen) {
   if (!view) return E_INVALIDARG;
   if (VekIProduct_var(shown.object)) return IsLinkedTo<VekIProduct>(view, shown.object) ? S_OK : E_FAIL;
   if (VekIBasicTool_var(shown.object)) return IsLinkedTo<VekIBasicTool>(view, shown.object) ? S_OK : E_FAIL;
@@ -72,11 +70,8 @@ HRESULT GenDimShowsObject(const VekIView_var& view, const GenDimObject& shown, G
   return VekIPrtContainer_var(shown.object) && seen.Shows(view, shown.instance) ? S_OK : E_FAIL;
 }
 
-static constexpr int kReservedType = 13;
-
-bool GenDimIsOfModel(const VekIView_var& view) {
-  const int type = view ? view->GetViewType() : VekDrwNoView;
-  return type != VekDrwNoView && type != kReservedType && !view->GetViewKind();
+bool IsViewOfModel(const VekIView_var& view) {
+  return view && VekDrwMayShowModel(view->GetViewType()) && !view->GetViewKind();
 }
 
 static bool IsLocked(const VekIView_var& view) {
@@ -84,19 +79,18 @@ static bool IsLocked(const VekIView_var& view) {
   return SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked, 0)) && locked == 1;
 }
 
-VekListValVekISpecObject_var GenDimListViews(const VekISheet_var& sheet,
-                                             const VekListValVekBaseUnknown_var& candidates,
-                                             const GenDimObject& object, GenDimSeenPlaces& seen) {
+VekListValVekISpecObject_var ListViewsShowing(const VekISheet_var& sheet,
+                                              const VekListValVekBaseUnknown_var& candidates,
+                                              const DimensionedObject& object, SeenPlaces& seen) {
   VekListValVekISpecObject_var all, found;
   for (const VekISpecObject_var candidate : candidates) all.Append(candidate);
   if (!all.Size() && sheet) all = sheet->GetViews();
   for (const VekISpecObject_var& feature : all) {
     const VekIView_var view = feature;
-    const int type = view ? view->GetViewType() : VekDrwNoView;
-    if (type == VekDrwNoView || type == kReservedType || type == VekDrwProfileSketch ||
-        view->GetViewKind() != 0 || IsLocked(view) || VekFields(view).GetInteger("UnfoldedView"))
+    if (!IsViewOfModel(view) || view->GetViewType() == VekDrwProfileSketch || IsLocked(view) ||
+        VekFields(view).GetInteger("UnfoldedView"))
       continue;
-    if (GenDimShowsObject(view, object, seen) == S_OK) found.Append(feature);
+    if (ShowsObject(view, object, seen) == S_OK) found.Append(feature);
   }
   return found;
 }

@@ -13,7 +13,7 @@ VEK_HANDLES(VekIView);
 
 // The places of the model that views show. Views of an assembly show thousands: engines that run one after
 // the other share one of these.
-class GenDimSeenPlaces {
+class SeenPlaces {
  public:
   bool Shows(const VekIView_var& view, const VekIDftLinkableObject_var& instance);
   // Its search tables may be from before its last update: they are made anew, once.
@@ -25,12 +25,12 @@ class GenDimSeenPlaces {
 };
 
 // Drawn by hand, cut off from the model, or nothing but a frame: such views never have dimensions of it.
-bool GenDimIsOfModel(const VekIView_var& view);
+bool IsViewOfModel(const VekIView_var& view);
 
 // S_OK when the view shows the object.
-HRESULT GenDimShowsObject(const VekIView_var& view, const GenDimObject& object, GenDimSeenPlaces& seen);
+HRESULT ShowsObject(const VekIView_var& view, const DimensionedObject& object, SeenPlaces& seen);
 
 // Of the candidates, or of the sheet when there are none.
-VekListValVekISpecObject_var GenDimListViews(const VekISheet_var& sheet,
-                                             const VekListValVekBaseUnknown_var& candidates,
-                                             const GenDimObject& object, GenDimSeenPlaces& seen);
+VekListValVekISpecObject_var ListViewsShowing(const VekISheet_var& sheet,
+                                              const VekListValVekBaseUnknown_var& candidates,
+                                              const DimensionedObject& object, SeenPlaces& seen);

@@ -85,24 +85,31 @@ VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view, const
       request_(request),
       tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view)),
       gap_(tolerance_) {
-  if (!generated_) return;
-  unsigned stabilizers = 0;
-  VekIUnknownList_var list;
-  const bool isRaster = SUCCEEDED(generated_->IsAResultHRV());
-  if (isRaster) gap_ = FindRasterGap(*generated_, tolerance_);
-  if (isRaster && SUCCEEDED(generated_->GetHRVStabilizerList(list.Receive())) && list)
-    list->Count(&stabilizers);
-  if (isRaster ? stabilizers != 0 : generated_->GetDrawItemList().Size() != 0) return;
-  const auto removeAll = [this](const auto& elements) {
-    for (const auto& element : elements)
-      if (MayBeRemoved(element) && !VekDrwAxlCtrlThdServices::WaitsForItsFile(element))
-        DismissMark(view_, element);
-  };
-  removeAll(ListElements<VekIDrwCenterLine>(container_));  // threads too
-  removeAll(ListElements<VekIDrwAxisLine>(container_));
+  if (generated_ && SUCCEEDED(generated_->IsAResultHRV())) gap_ = FindRasterGap(*generated_, tolerance_);
 }
 
 // ---- Clean-up and states ----
+
+static bool HasLines(VekIHlrView& generated) {
+  if (FAILED(generated.IsAResultHRV())) return generated.GetDrawItemList().Size() != 0;
+  unsigned stabilizers = 0;
+  VekIUnknownList_var list;
+  if (SUCCEEDED(generated.GetHRVStabilizerList(list.Receive())) && list) list->Count(&stabilizers);
+  return stabilizers != 0;
+}
+
+void RemoveMarksWithoutLines(const VekIView_var& view) {
+  const VekIHlrView_var generated = FindViewFeature(view);
+  if (!generated || HasLines(*generated)) return;
+  const auto removeAll = [&view](const auto& elements) {
+    for (const auto& element : elements)
+      if (MayBeRemoved(element) && !VekDrwAxlCtrlThdServices::WaitsForItsFile(element))
+        DismissMark(view, element);
+  };
+  const VekIDrwDressUpContainer_var container = view->GetElementContainer();
+  removeAll(ListElements<VekIDrwCenterLine>(container));  // threads too
+  removeAll(ListElements<VekIDrwAxisLine>(container));
+}
 
 HRESULT VekDrwPartPostprocessor::DeleteGeneratedDressUps(int kind, bool keepThreads) {
   if (!container_) return S_FALSE;

@@ -17,10 +17,13 @@
 
 class RecordFolder;
 
+// Where an update found no lines, axis lines, center lines and threads have nothing to belong to. What the
+// user changed on them waits.
+void RemoveMarksWithoutLines(const VekIView_var& view);
+
 // It lives for one call of its owner.
 class VekDrwPartPostprocessor {
  public:
-  // Removes the generated elements of a view that has no generated geometry.
   // The request must outlive the postprocessor.
   VekDrwPartPostprocessor(const VekIView_var& view, const ViewRequest& request);
 

@@ -54,7 +54,7 @@ VEK_HANDLES(VekIDftIternalGenViewFactory);
 
 class VekIDftIternalGenViewModification : public virtual VekBaseUnknown {
   VEK_DECLARE_OWN_INTERFACE(VekIDftIternalGenViewModification)
-  // `kind`: 0 detail, 1 quick detail.
+  // `kind`: a VekDrwDetailKind.
   virtual HRESULT ClipBySketch(int kind, VekISketch* profile, bool update) = 0;
   virtual HRESULT AddBreakoutFromSketch(VekISketch* profile, const VekMathVector& direction,
                                         const VekMathPlane& depthPlane, const VekMathPlane& referencePlane,

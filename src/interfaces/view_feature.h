@@ -103,6 +103,12 @@ class VekIDrwGenToolsOptionsInitObserver : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDrwGenToolsOptionsInitObserver);
 
+// An application's mark on what a view shows: what it wants of edges that lie exactly under nearer ones.
+enum VekViewMark : int {
+  VekKeepsCoveredEdges = static_cast<int>(0xc521974f),  // drawn like all others
+  VekFindsCoveredEdges = static_cast<int>(0xc5219743),  // looked for with more care
+};
+
 // The lists of a view that generated items enter themselves in, and what else the library alone asks of its
 // feature.
 class VekIHlrViewLists : public virtual VekBaseUnknown {
@@ -119,7 +125,7 @@ class VekIHlrViewLists : public virtual VekBaseUnknown {
   virtual void SetNoUserEvent(int flag) = 0;
   // 0 while client applications take part in the update.
   virtual int GetConfigUpdate() = 0;
-  // An application's mark on what the view shows, which changes how hidden lines are found. Other than 0.
+  // A VekViewMark; other than 0.
   virtual HRESULT MarkWithIdentifier(int identifier) = 0;
   virtual HRESULT GetMarkedIdentifier(int& identifier) = 0;
   // Above 0 when areas may have a colour of their own.

@@ -304,9 +304,8 @@ void Opening::Read(Specification& specification) {
   }
   for (const VekISpecObject_var& feature : holders) FollowLinks(specification, LinkHolder(feature));
 
-  constexpr int kOtherWithoutSource = 13;
   const int type = specification.view ? specification.view->GetViewType() : VekDrwNoView;
-  if (type != VekDrwNoView && type != kOtherWithoutSource && !specification.links && !specification.error)
+  if (VekDrwMayShowModel(type) && !specification.links && !specification.error)
     specification.Report(MakeError(specification, "Load3DSpecNoLinkWarning"), false);
 }
 

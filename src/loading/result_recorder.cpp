@@ -279,11 +279,10 @@ std::shared_ptr<VekDrwSolStruct> ResultRecorder::CreateRecord(VekDftGenContext* 
 }
 
 void ResultRecorder::MarkView(VekDftGenResultInternals& result) {
-  constexpr unsigned kMarks[] = {0xC521974F, 0xC5219743};  // of bodies that concern the whole view
   int identifier = 0;
   result.GetIdentifier(identifier);
   const VekIHlrViewLists_var view = view_.feature;
-  if (view && std::count(std::begin(kMarks), std::end(kMarks), static_cast<unsigned>(identifier)))
+  if (view && (identifier == VekKeepsCoveredEdges || identifier == VekFindsCoveredEdges))
     view->MarkWithIdentifier(identifier);
 }
 

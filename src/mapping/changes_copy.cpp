@@ -7,6 +7,7 @@
 #include "interfaces/view_feature.h"
 #include "links/link_table.h"
 #include "links/view_links_toolbox.h"
+#include "mapping/element_list.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generated_items.h"
@@ -18,7 +19,6 @@
 
 namespace {
 
-constexpr char kElements[] = "ListOfGME";
 VekISpecObject_var TableOf(const VekIHlrView_var& view) {
   return VekFields(view).GetFeature("GMETable");
 }
@@ -131,7 +131,7 @@ void NoteColored(const VekISpecObject_var& feature, Links& colored) {
 void RemoveElements(const VekIHlrView_var& view, const VekISpecObject_var& table) {
   const VekUnicodeString ofLine = "LigthGenItemMappingElt";
   Links colored;
-  const VekISpecAttribute_var elements = table->GetAttribute(kElements);
+  const VekISpecAttribute_var elements = table->GetAttribute(ElementList::kAttribute);
   for (int i = elements ? elements->GetListSize() : 0; i > 0; --i) {
     const VekISpecObject_var feature = elements->GetSpecObject(i);
     // Only those of products, which are few, can have coloured more than the lines that change now.
@@ -150,8 +150,8 @@ void CopyChanges(const VekIHlrView_var& source, const VekIHlrView_var& target) {
   if (!from || !to) return;
   RemoveElements(target, to);
   LinksOfTarget links(target);
-  const VekISpecAttribute_var elements = from->GetAttribute(kElements),
-                              copies = to->AddListAttribute(kElements, VekFeatureAttribute);
+  const VekISpecAttribute_var elements = from->GetAttribute(ElementList::kAttribute),
+                              copies = to->AddListAttribute(ElementList::kAttribute, VekFeatureAttribute);
   const int count = elements ? elements->GetListSize() : 0;
   const VekUnicodeString unnamed;
   for (int i = 1; i <= count; ++i) {

@@ -1,21 +1,12 @@
-// Whole bodies that the user takes out of a view: the next update computes it as if they were not there.
+#include "mapping/discarded_bodies.h"
+
 #include <optional>
 
 #include "links/view_links_toolbox.h"
-#include "mapping/mapping_table.h"
+#include "mapping/light_mapping_element.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/topology.h"
-
-HRESULT VekGenItemMappingTable::Discard3DGeometricalElement(VekIDftLinkableObject* object,
-                                                            VekBaseUnknown* geometricalElement) {
-  if (!object || !geometricalElement) return E_INVALIDARG;
-  const VekIGeometricalElement_var element = geometricalElement;
-  const VekBody_var body = element ? element->GetBody() : VekBody_var();
-  return body ? AddOrModifyGME_DiscardBody(object, body) : S_FALSE;
-}
-
-using DiscardedBody = VekIGenItemMappingTable::DiscardedBody;
 
 // Nothing for other elements, and for bodies that are not there now.
 static std::optional<DiscardedBody> ReadDiscardedBody(const VekISpecObject_var& element) {
@@ -26,33 +17,33 @@ static std::optional<DiscardedBody> ReadDiscardedBody(const VekISpecObject_var& 
   return discarded.place && discarded.body ? std::optional(discarded) : std::nullopt;
 }
 
-HRESULT VekGenItemMappingTable::AddOrModifyGME_DiscardBody(VekIDftLinkableObject* place,
-                                                           const VekBody_var& body) {
-  const VekISpecAttribute_var elements = GetAttribute(kElements);
-  if (!elements) return E_FAIL;
+HRESULT AddOrModifyGME_DiscardBody(ElementList& elements, const VekIDftLinkableObject_var& place,
+                                   const VekBody_var& body) {
+  if (!elements.IsThere()) return E_FAIL;
   VekMappingElementIndex::Origin origin{{}, place};
   origin.isWholeBody = true;
-  for (int position : Index().Find(origin)) {
-    const std::optional<DiscardedBody> known = ReadDiscardedBody(elements->GetSpecObject(position));
-    if (known && known->body == body && known->place->Compare(place) == S_OK) return S_OK;
-  }
-  const VekISpecObject_var made = NewElement("LigthGenItemMappingElt");
+  const VekISpecObject_var known = elements.FindFirst(origin, [&](const VekISpecObject_var& element) {
+    const std::optional<DiscardedBody> discarded = ReadDiscardedBody(element);
+    return discarded && discarded->body == body && discarded->place->Compare(place) == S_OK;
+  });
+  if (known) return S_OK;
+  const VekISpecObject_var made = elements.Make("LigthGenItemMappingElt");
   const VekGenItemMappingElt2_var element = made;
   if (!element) return E_FAIL;
   element->MarkAsBodyFilter();
   element->SetDeleted(1);
-  if (const HRESULT rc = element->SetProvBody(body, place, View()); FAILED(rc)) {
-    VekDibProtectedServices::DeleteSpecAndConnection(made);
+  if (const HRESULT rc = element->SetProvBody(body, place, elements.GetView()); FAILED(rc)) {
+    elements.TakeBack(made);
     return rc;
   }
-  AddToIndex(made);
-  MarkOutOfDate(VekBaseUnknown_var(GetFather()));
+  elements.Enter(made);
+  MarkOutOfDate(elements.GetViewFeature());
   return S_OK;
 }
 
-std::vector<DiscardedBody> VekGenItemMappingTable::ListDiscardedBodies() {
+std::vector<DiscardedBody> ListDiscardedBodies(const ElementList& elements) {
   std::vector<DiscardedBody> bodies;
-  for (const VekISpecObject_var& element : Elements())
+  for (const VekISpecObject_var& element : elements.Read())
     if (const std::optional<DiscardedBody> discarded = ReadDiscardedBody(element))
       bodies.push_back(*discarded);
   return bodies;

@@ -1,12 +1,11 @@
-// From an element of the table to the items that stand for its 3D cells now.
-#include "mapping/mapping_table.h"
+#include "mapping/item_search.h"
+
+#include <algorithm>
+
+#include "mapping/item_operators.h"
 #include "mapping/outline_side.h"
-#include "mapping/raster_items.h"
-#include "platform/drafting/coordinate_services.h"
-#include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/topology.h"
-#include "platform/visualisation/representations.h"
 #include "startup/switches.h"
 
 using Items = VekListValVekIDrawItem_var;
@@ -60,11 +59,7 @@ struct ItemFilter {
     return isWireOnly ? !hasFaces : hasFaces || version < kTellsWires;
   }
   // Of items found by a face: an operator's items are found by the operator.
-  bool AcceptsOfFace(VekIDrawItem* item) const {
-    VekISpecObject_var viewOperator;
-    VekGenItemMappingTable::GetHLROperatorFromGenItem(item, viewOperator);
-    return Accepts(*item) && !viewOperator;
-  }
+  bool AcceptsOfFace(VekIDrawItem* item) const { return Accepts(*item) && !GetHLROperatorFromGenItem(item); }
 };
 
 // The items that come from one cell, seen from one place.
@@ -156,11 +151,6 @@ bool ComesFrom(VekIDrawItem& item, const VekListPtrVekFace& singles, const VekFa
                      [&](auto& group) { return std::any_of(faces.begin(), faces.end(), isIn(group)); });
 }
 
-bool HasEdges(VekIDrawItem& item) {
-  std::unique_ptr<VekListPtrVekEdge> edges(item.GetProvEdges(1, 0));
-  return edges && edges->Size();
-}
-
 Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& singles,
                        const VekFaceGroups& groups, const ItemFilter& filter) {
   auto find = [&](VekFace* face) {
@@ -175,7 +165,7 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
     Keep(found, [&](const VekIDrawItem_var& item) { return ComesFrom(*item, singles, groups); });
   } else if (singles.Size() == 1) {
     Keep(found, [](const VekIDrawItem_var& item) {
-      return !HasEdges(*item) || VekIsOutlineOnSeam(item->GetProvFaces(1, 0));
+      return !VekHasEdges(*item) || VekIsOutlineOnSeam(item->GetProvFaces(1, 0));
     });
     VekKeepOutline(found, *singles[1], filter.outlineSide, search.GetProjection());
   } else {
@@ -197,8 +187,7 @@ Items FindByOperator(const VekIHlrView_var& view, VekGenItemMappingElt2& element
   if (!wanted) return found;
   found = view->GetDrawItemList();
   Keep(found, [&](const VekIDrawItem_var& item) {
-    VekISpecObject_var viewOperator;
-    VekGenItemMappingTable::GetHLROperatorFromGenItem(item, viewOperator);
+    const VekISpecObject_var viewOperator = GetHLROperatorFromGenItem(item);
     return viewOperator && viewOperator == wanted &&
            (segment <= 0 || item->GetOperatorSegmentNumber() == segment);
   });
@@ -223,232 +212,67 @@ static void KeepPieces(Items& items, VekGenItemMappingElt2& element, const VekMa
 
 // ---- The searches ----
 
-Items* VekGenItemMappingTable::FindDrawItemFromGME(VekISpecObject* element, int& isPoint) {
-  if (VekGenItemMappingElt_var older = element) return FindDrawItemFromGME(older.Get(), isPoint);
-  if (VekGenItemMappingElt2_var light = element) return FindDrawItemFromNewGME(light, isPoint);
-  return nullptr;
-}
-
-Items* VekGenItemMappingTable::FindDrawItemFromGME(VekGenItemMappingElt* element, int& isPoint) {
-  VekIHlrView_var view = ViewFeature();
-  if (!view || !element) return nullptr;
-  isPoint = 0;
+static std::optional<FoundItems> FindItemsOfThread(const VekIHlrView_var& view,
+                                                   VekGenItemMappingElt& element) {
   VekISpecObject_var thread;
-  if (FAILED(element->GetThreadStabilizer(thread.Receive()))) return nullptr;
-  const ItemFilter filter(*element);
+  if (!view || FAILED(element.GetThreadStabilizer(thread.Receive()))) return std::nullopt;
+  const ItemFilter filter(element);
   view->InitSearch(0);
-  std::unique_ptr<Items> ofThread(view->SearchListDrawItemFromThreadStabilizer(thread));
-  auto found = std::make_unique<Items>();
+  const std::unique_ptr<Items> ofThread(view->SearchListDrawItemFromThreadStabilizer(thread));
+  FoundItems found;
   if (ofThread)
     for (const VekIDrawItem_var& item : *ofThread)
-      if (item && filter.Accepts(*item) && !found->Locate(item)) found->Append(item);
-  return found.release();
+      if (item && filter.Accepts(*item) && !found.items.Locate(item)) found.items.Append(item);
+  return found;
 }
 
-Items* VekGenItemMappingTable::FindDrawItemFromNewGME(VekGenItemMappingElt2* element, int& isPoint) {
-  std::unique_ptr<Items> found(FindAllPieces(element, isPoint));
-  const VekIGenerSpec_var parameters = View();
-  if (found && parameters) KeepPieces(*found, *element, parameters->GetProjectionPlane());
-  return found.release();
+std::optional<FoundItems> FindDrawItemFromGME(const VekIHlrView_var& view, VekISpecObject* element) {
+  if (VekGenItemMappingElt_var older = element) return FindItemsOfThread(view, *older);
+  if (VekGenItemMappingElt2_var light = element) return FindDrawItemFromNewGME(view, *light);
+  return std::nullopt;
 }
 
-Items* VekGenItemMappingTable::FindAllPieces(VekGenItemMappingElt2* element, int& isPoint) {
-  VekIHlrView_var view = ViewFeature();
+std::optional<FoundItems> FindDrawItemFromNewGME(const VekIHlrView_var& view,
+                                                 VekGenItemMappingElt2& element) {
+  std::optional<FoundItems> found = FindAllPieces(view, element);
+  if (!found) return std::nullopt;
+  const VekIGenerSpec_var parameters = VekISpecObject_var(view)->GetFather();
+  if (parameters) KeepPieces(found->items, element, parameters->GetProjectionPlane());
+  return found;
+}
+
+std::optional<FoundItems> FindAllPieces(const VekIHlrView_var& view, VekGenItemMappingElt2& element) {
   VekIDftGenVersion_var versioned = view;
   int version = 0;
-  if (!element || SUCCEEDED(element->IsFromArea()) || SUCCEEDED(element->IsABodyFilter()) || !view ||
+  if (SUCCEEDED(element.IsFromArea()) || SUCCEEDED(element.IsABodyFilter()) || !view ||
       SUCCEEDED(view->IsAResultHRV()) || !versioned || FAILED(versioned->GetGenVersion(&version)))
-    return nullptr;
-  const bool isOfOperator = element->IsOfOperator();
-  VekIDftLinkableObject_var place = isOfOperator ? VekIDftLinkableObject_var() : element->GetRepOccurrence();
-  if (!isOfOperator && !place) return nullptr;
+    return std::nullopt;
+  const bool isOfOperator = element.IsOfOperator();
+  const VekIDftLinkableObject_var place =
+      isOfOperator ? VekIDftLinkableObject_var() : element.GetRepOccurrence();
+  if (!isOfOperator && !place) return std::nullopt;
 
-  const ItemFilter filter(*element, version);
+  const ItemFilter filter(element, version);
   const CellSearch search(view, place);
-  const VekListPtrVekEdge edges = element->GetProvEdges();
+  const VekListPtrVekEdge edges = element.GetProvEdges();
   const VekListPtrVekFace faces =
-      version < kFindsFaceGroups ? element->GetProvFaces() : element->GetProvSingleFaces();
-  const VekFaceGroups groups = version < kFindsFaceGroups ? VekFaceGroups() : element->GetProvFacesGroup();
-  isPoint = 0;
-  Items found;
+      version < kFindsFaceGroups ? element.GetProvFaces() : element.GetProvSingleFaces();
+  const VekFaceGroups groups = version < kFindsFaceGroups ? VekFaceGroups() : element.GetProvFacesGroup();
+  FoundItems found;
   if (edges.Size()) {
     for (VekEdge* edge : edges)
-      AppendNew(found, search.Find(edge, [&](const auto& item) { return filter.AcceptsEdge(*item); }));
+      AppendNew(found.items, search.Find(edge, [&](const auto& item) { return filter.AcceptsEdge(*item); }));
   } else if (version < kFindsFaceGroups && faces.Size()) {
-    found = FindByFlatFaces(search, faces, filter);
+    found.items = FindByFlatFaces(search, faces, filter);
   } else if (!isOfOperator && (faces.Size() || groups.Size())) {
-    found = FindByFaceGroups(search, faces, groups, filter);
-  } else if (VekVertex* vertex = element->GetProvVertex()) {
-    isPoint = 1;
-    found = search.Find(vertex);
+    found.items = FindByFaceGroups(search, faces, groups, filter);
+  } else if (VekVertex* vertex = element.GetProvVertex()) {
+    found.isPoint = true;
+    found.items = search.Find(vertex);
   } else if (isOfOperator) {
-    found = FindByOperator(view, *element);
+    found.items = FindByOperator(view, element);
   } else {
-    return nullptr;
+    return std::nullopt;
   }
-  return new Items(found);
-}
-
-// ---- Operators ----
-
-HRESULT VekGenItemMappingTable::GetHLROperatorFromGenItem(VekIDrawItem* item,
-                                                          VekISpecObject_var& viewOperator) {
-  viewOperator = nullptr;
-  VekISpecObject_var data = item ? item->GetSectionData() : VekISpecObject_var();
-  if (!data) return E_FAIL;
-  // The data of a breakout are the lines of its profile.
-  VekISpecObject_var profile = data->GetFather();
-  VekISpecObject_var owner = profile ? profile->GetFather() : VekISpecObject_var();
-  if (VekIDetail_var(data))
-    viewOperator = data;
-  else if (VekIDftGenBreakOut_var(owner))
-    viewOperator = owner;
-  else if (VekI2DLine_var(data) && item->GetOperatorSegmentNumber() > 0)
-    viewOperator = data;  // a section's step
-  else if (VekIDftGenBox3D_var(data) && !item->GetProvFaces(1, 0).Size() && !HasEdges(*item))
-    viewOperator = data;  // where two of its sides meet
-  return VekYesNo(viewOperator != nullptr);
-}
-
-// The steps of a section are drawn by the lines of its profile.
-static HRESULT FindOperator(const VekISpecObject_var& data, int isCut, VekISpecObject_var& viewOperator) {
-  const bool draws = VekIDetail_var(data) || VekIDftGenBreakOut_var(data) || VekI2DLine_var(data) ||
-                     (isCut && VekIDftGenBox3D_var(data));
-  viewOperator = draws ? data : VekISpecObject_var();
-  return VekYesNo(draws);
-}
-HRESULT VekGenItemMappingTable::GetHRVOperatorFromGenItem(VekIDrawItem* item,
-                                                          VekISpecObject_var& viewOperator) {
-  VekISpecObject_var data;
-  int cut = 0;
-  if (item) item->GetSectionDataCut(data.Receive(), cut);
-  return FindOperator(data, cut, viewOperator);
-}
-HRESULT VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(VekIDftHRVStabilizer* stabilizer,
-                                                                VekISpecObject_var& viewOperator) {
-  VekBaseUnknown_var data;
-  int cut = 0;
-  if (stabilizer) stabilizer->GetSectionData(data.Receive(), &cut);
-  return FindOperator(data, cut, viewOperator);
-}
-
-// ---- Raster primitives, to be displayed on the sheet ----
-
-namespace {
-
-class SheetCopier {
- public:
-  explicit SheetCopier(VekBaseUnknown* view) : convertor_(view) {}
-
-  // Null for a kind that is not copied.
-  VekGraphicPrimitive_var Copy(VekGraphicPrimitive& primitive) const {
-    const float* xy = nullptr;
-    int count = 0;
-    float center[2];
-    if (auto* marker = dynamic_cast<Vek2DMarkerGP*>(&primitive)) {
-      marker->GetPoints(xy, count);
-      return new Vek2DMarkerGP(OnSheet(xy, count).data(), count, marker->GetSymbolType());
-    }
-    if (auto* line = dynamic_cast<Vek2DLineGP*>(&primitive)) {
-      line->GetPoints(xy, count);
-      return new Vek2DLineGP(OnSheet(xy, count).data(), count, 1, line->GetLineKind());
-    }
-    if (auto* arc = dynamic_cast<Vek2DArcCircleGP*>(&primitive)) {
-      arc->GetCenter(center);
-      return new Vek2DArcCircleGP(OnSheet(center, 1).data(), arc->GetRadius() * scale_,
-                                  arc->GetStartAngle() + angle_, arc->GetEndAngle() + angle_,
-                                  arc->GetFirstInteger());
-    }
-    if (auto* arc = dynamic_cast<Vek2DArcEllipseGP*>(&primitive)) {
-      arc->GetCenter(center);
-      return new Vek2DArcEllipseGP(OnSheet(center, 1).data(), arc->GetFirstRadius() * scale_,
-                                   arc->GetSecondRadius() * scale_, arc->GetStartAngle(), arc->GetEndAngle(),
-                                   arc->GetAxisAngle() + angle_);
-    }
-    return nullptr;
-  }
-
- private:
-  std::vector<float> OnSheet(const float* xy, int count) const {
-    std::vector<float> points(xy, xy + 2 * count);
-    for (int i = 0; i < 2 * count; i += 2) {
-      double x = xy[i], y = xy[i + 1];
-      convertor_.ViewToSheet(x, y, x, y);
-      points[i] = static_cast<float>(x);
-      points[i + 1] = static_cast<float>(y);
-    }
-    return points;
-  }
-  // How the view's first axis lies on the sheet.
-  VekMathVector2D Axis() const {
-    const float ends[] = {0, 0, 1, 0};
-    std::vector<float> axis = OnSheet(ends, 2);
-    return {axis[2] - axis[0], axis[3] - axis[1]};
-  }
-
-  VekDftGenCoordConvertor convertor_;
-  float scale_ = static_cast<float>(Axis().Norm());
-  float angle_ = static_cast<float>(std::atan2(Axis().GetY(), Axis().GetX()));
-};
-
-}  // namespace
-
-HRESULT VekGenItemMappingTable::FindGPFromHrvGME(VekISpecObject* element, int&, Vek2DCustomRep* rep) {
-  VekGenItemMappingElt2_var record = element;
-  if (!record || !rep) return E_INVALIDARG;
-  VekIHlrView_var view = ViewFeature();
-  VekRasterSource source(*record);
-  if (!view || SUCCEEDED(record->IsDeleted()) || !source.IsKnown()) return E_FAIL;
-  const SheetCopier copier(View());
-  bool copied = false;
-  for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(view)) {
-    if (!source.IsShownBy(stabilizer, true)) continue;
-    int count = 0;
-    stabilizer->GetNbPrimitives(&count);
-    for (int i = count - 1; i >= 0; --i) {
-      VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
-      VekGraphicPrimitive_var copy =
-          primitive && source.Matches(*primitive) ? copier.Copy(*primitive) : VekGraphicPrimitive_var();
-      if (!copy) continue;
-      VekGraphicAttributeSet attributes;
-      stabilizer->GetPrimitiveAttributes(i, &attributes);
-      rep->AddGP(copy, attributes);
-      copied = true;
-    }
-    break;
-  }
-  return VekYesNo(copied);
-}
-
-// ---- Whether the changes touch one another ----
-
-HRESULT VekGenItemMappingTable::IsImpactedByGME(unsigned char* impacted) {
-  if (!impacted) return E_INVALIDARG;
-  *impacted = 0;
-  if (!GetFather() || !GetAttribute(kElements)) return E_FAIL;
-  if (!ViewFeature()) return E_NOINTERFACE;
-  VekListValVekISpecObject_var elements = Elements();
-  if (elements.Size() < 2) return S_OK;
-  Objects ofProducts, ofItems;
-  for (const VekISpecObject_var& element : elements) {
-    VekIDftLinkableObject_var link;
-    if (VekGenItemMappingElt_var older = element) {
-      if (SUCCEEDED(older->GetProduct(link.Receive())) && link) ofProducts.Append(link->GetProduct());
-      continue;
-    }
-    VekGenItemMappingElt2_var light = element;
-    if (!light) continue;
-    VekISpecObject_var viewOperator;
-    light->GetGMEOperatorReference(viewOperator);
-    if (SUCCEEDED(light->IsAHRVOperatorGME()) ||
-        (SUCCEEDED(light->IsAHLROperatorGME()) && viewOperator && viewOperator->IsSubTypeOf("QuickDetail"))) {
-      *impacted = 1;
-      return S_OK;
-    }
-    if (FAILED(light->IsAHLROperatorGME())) ofItems.Append(light->GetProduct());
-  }
-  *impacted = std::any_of(ofProducts.begin(), ofProducts.end(), [&](const VekBaseUnknown_var& product) {
-    return product && ofItems.Locate(product);
-  });
-  return S_OK;
+  return found;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "mapping/outline_side.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
@@ -237,6 +238,12 @@ VekLineFrame VekGenItemMappingElt2::GetAreaFrame(const VekMathPlane& projection)
   }
   if (around.IsEmpty()) around.AddPoint({});  // of a mesh: it moves with its part
   return {around, placement, projection};
+}
+
+bool VekGenItemMappingElt2::IsOfOlderDrawing(int outlineSide) {
+  const std::optional<VekLinePiece> piece = GetPiece();
+  const bool tellsLess = VekTellsOutlinesFromCuts(outlineSide) && !VekTellsOutlinesFromCuts(GetOutlineSide());
+  return tellsLess || (piece && !piece->IsInRow());
 }
 
 HRESULT VekGenItemMappingElt2::GetProvTags(unsigned& body, unsigned& cell) {

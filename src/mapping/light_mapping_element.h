@@ -77,6 +77,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT GetGMEOperSegmentNumber(int& number) override;
   // Of an outline, as VekFindOutlineSide tells it; 0 for other items, and in older drawings.
   int GetOutlineSide() { return Fields().GetInteger("OutlineSide"); }
+  // It doesn't tell as exactly which line it stands for as one that is made for that side today.
+  bool IsOfOlderDrawing(int outlineSide);
   // Empty unless the user gave it one.
   VekUnicodeString GetPointName() { return Fields().GetString("NameOfPoint"); }
   // Of a line that its source shares with others; nothing in older drawings. Pieces are told apart in its

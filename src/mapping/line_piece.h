@@ -52,6 +52,15 @@ class VekLinePiece {
   }
   // Of all lines that are there now: whether each takes the place of this one. Points always do.
   std::vector<bool> FindContinuations(const std::vector<Polyline>& lines, const VekLineFrame& frame) const;
+  // Keeps the items that do; `read` gives the line of one.
+  template <class Item, class Read>
+  void KeepContinuations(std::vector<Item>& items, const VekLineFrame& frame, Read read) const {
+    std::vector<Polyline> lines;
+    for (const Item& item : items) lines.push_back(read(item));
+    const std::vector<bool> continues = FindContinuations(lines, frame);
+    auto next = continues.begin();
+    std::erase_if(items, [&](const Item&) { return !*next++; });
+  }
 
  private:
   struct Piece {

@@ -100,6 +100,11 @@ bool VekIsOutlineOnSeam(const VekListPtrVekFace& facesOfItem) {
                                                [&](VekFace* face) { return face->IsEqual(facesOfItem[1]); });
 }
 
+bool VekHasEdges(VekIDrawItem& item) {
+  const std::unique_ptr<VekListPtrVekEdge> edges(item.GetProvEdges(1, 0));
+  return edges && edges->Size();
+}
+
 int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection) {
   constexpr double kStraight = 0.02;  // of its length
   const IDMCurve2D_var curve = &outline;

@@ -10,6 +10,8 @@
 // An exact one may run along the edge at which a round face closes. Nobody sees that edge anywhere else, and
 // raster lines don't know it.
 bool VekIsOutlineOnSeam(const VekListPtrVekFace& facesOfItem);
+// Neither outlines have any, nor what operators of the view draw by themselves.
+bool VekHasEdges(VekIDrawItem& item);
 // A number to keep. 0 when it cannot be told.
 int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection);
 bool VekIsSameOutlineSide(int a, int b);

@@ -1,59 +1,66 @@
-// Elements that stand for a product as the view sees it: how it is used there, and how it looks.
-#include "mapping/mapping_table.h"
-#include "platform/drafting/link_services.h"
-#include "platform/products/occurrences.h"
+#include "mapping/product_elements.h"
 
-HRESULT VekGenItemMappingTable::GetInstanceMgtForProduct(VekIDftLinkableObject* product, const IID& iid,
-                                                         void** out, unsigned char useSpecTable) {
-  if (!product || !out) return E_INVALIDARG;
-  if (disabled_) return E_FAIL;
-  if (!products_ || !productsWithSpecs_) InitHashTables();
-  std::optional<ProductTable>& table = useSpecTable ? productsWithSpecs_ : products_;
-  VekISpecObject_var* element = table ? table->Find(product) : nullptr;
-  return element ? (*element)->QueryInterface(iid, out) : E_FAIL;
+#include <algorithm>
+
+#include "platform/drafting/generated_items.h"
+
+static VekIDftLinkableObject_var ProductOf(VekBaseUnknown* element) {
+  VekIDftGen2DTo3DStabilizer_var stabilizer = element;
+  VekIDftLinkableObject_var product;
+  return stabilizer && SUCCEEDED(stabilizer->GetProduct(product.Receive())) ? product
+                                                                            : VekIDftLinkableObject_var();
 }
 
-HRESULT VekGenItemMappingTable::AddInstanceMgt(VekIDftLinkableObject* product, const IID& iid, void** out,
-                                               unsigned char noSpecTable) {
-  if (!product || !out) return E_INVALIDARG;
-  if (!GetAttribute(kElements)) return E_FAIL;
-  VekBaseUnknown_var known;
-  if (SUCCEEDED(GetInstanceMgtForProduct(product, IID_IUnknown, known.ReceiveAny(), 0))) {
-    if (!noSpecTable) Enter(productsWithSpecs_, known);
-    return known->QueryInterface(iid, out);
+static bool HasSpecs(const VekIDftGen2DTo3DStabilizer_var& element) {
+  if (!element) return false;
+  int specs[4] = {-1, -1, -1, -1};
+  element->GetCutSpec(&specs[0]);
+  element->GetUseSpec(&specs[1]);
+  element->GetHiddenSpec(&specs[2]);
+  element->GetBackgroundSpec(&specs[3]);
+  return std::any_of(std::begin(specs), std::end(specs), [](int spec) { return spec != -1; });
+}
+
+void ProductElements::Enter(std::optional<Table>& table, const VekISpecObject_var& element) {
+  const VekIDftLinkableObject_var product = table ? ProductOf(element) : VekIDftLinkableObject_var();
+  if (!product) return;
+  VekISpecObject_var& entry = table->FindOrAdd(product);
+  if (!entry) entry = element;
+}
+
+void ProductElements::ListProducts() {
+  if (!elements_.IsThere()) return;
+  all_.emplace();
+  withSpecs_.emplace();
+  for (const VekISpecObject_var& element : elements_.Read()) {
+    Enter(all_, element);
+    if (HasSpecs(element)) Enter(withSpecs_, element);
   }
-  VekISpecObject_var made = NewElement("GenItemMappingElt");
-  VekIDftGen2DTo3DStabilizer_var element = made;
-  if (!element || FAILED(made->QueryInterface(iid, out))) return E_FAIL;
-  element->SetProduct(product);
-  if (!noSpecTable) Enter(productsWithSpecs_, made);
-  Enter(products_, made);
-  return S_OK;
 }
 
-HRESULT VekGenItemMappingTable::GetAllInstanceMgt(const IID& iid, VekIUnknownList** elements) {
-  if (!elements) return E_INVALIDARG;
-  if (!GetAttribute(kElements)) return E_FAIL;
-  VekIUnknownList_var list = new VekIUnknownListImpl;
-  unsigned count = 0;
-  for (const VekISpecObject_var& element : Elements())
-    if (element->Supports(iid)) list->Add(count++, element);
-  return list.GiveTo(elements);
+void ProductElements::Forget() {
+  all_.reset();
+  withSpecs_.reset();
 }
 
-HRESULT VekGenItemMappingTable::ApplyOverloadGraphicProperties(VekIPrdObject* product,
-                                                               VekVisPropertiesValues& values) {
-  VekIDftLinkableObject_var link;
-  if (VekIPLMNavOccurrence_var occurrence = product)
-    VekDfsLinksToolbox::BuildDftLinkOcc(occurrence, link.Receive());
-  else if (VekILinkableObject_var linkable = product)
-    VekDfsLinksToolbox::BuildDftLinkOcc(linkable, static_cast<VekIProduct*>(nullptr), nullptr,
-                                        link.Receive());
-  VekIVisProperties_var properties;
-  if (!link || FAILED(AddInstanceMgt(link, VekIVisProperties::ClassId(), properties.ReceiveAny(), 1)))
-    return E_INVALIDARG;
-  for (int type : {VekPropertyColor, VekPropertyLineType, VekPropertyWidth})
-    properties->SetPropertiesAtt(values, type, VekGeomLines);
-  properties->SetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
-  return S_OK;
+VekISpecObject_var ProductElements::Find(VekIDftLinkableObject* product, bool withSpecs) {
+  if (isDisabled_) return nullptr;
+  if (!all_) ListProducts();
+  std::optional<Table>& table = withSpecs ? withSpecs_ : all_;
+  const VekISpecObject_var* element = table ? table->Find(product) : nullptr;
+  return element ? *element : VekISpecObject_var();
+}
+
+VekISpecObject_var ProductElements::FindOrMake(VekIDftLinkableObject* product, bool withSpecs) {
+  VekISpecObject_var element = Find(product, false);
+  if (!element) {
+    element = elements_.Make("GenItemMappingElt");
+    const VekIDftGen2DTo3DStabilizer_var made = element;
+    if (!made) return nullptr;
+    made->SetProduct(product);
+    elements_.Enter(element);
+    Enter(all_, element);
+  }
+  if (withSpecs) Enter(withSpecs_, element);
+  return element;
 }

@@ -1,6 +1,6 @@
 #include "mapping/raster_items.h"
 
-#include "mapping/mapping_table.h"
+#include "mapping/item_operators.h"
 
 VekRasterSource::VekRasterSource(VekGenItemMappingElt2& element)
     : isOfOperator_(SUCCEEDED(element.IsAHRVOperatorGME())), repOccurrence_(element.GetRepOccurrence()) {
@@ -26,10 +26,8 @@ unsigned VekRasterSource::GetBodyTagOf(const VekIDftHRVStabilizer_var& stabilize
 }
 
 VekISpecObject_var VekRasterSource::FindOperatorOf(const VekIDftHRVStabilizer_var& stabilizer) {
-  VekISpecObject_var drawnBy;
-  if (GetBodyTagOf(stabilizer) == kMesh)
-    VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(stabilizer, drawnBy);
-  return drawnBy;
+  return GetBodyTagOf(stabilizer) == kMesh ? GetHRVOperatorFromHRVStabilizer(stabilizer)
+                                           : VekISpecObject_var();
 }
 
 VekListValVekIDftHRVStabilizer_var VekRasterSource::StabilizersOf(const VekIHlrView_var& view) {

@@ -1,7 +1,6 @@
 // New views on a sheet, as scripts ask for them.
 #include "api/creation_geometry.h"
-#include "api/reference_view.h"
-#include "api/taken_over.h"
+#include "api/derived_view.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
@@ -200,14 +199,14 @@ HRESULT VekDrwDefineGenViewExt::MakeProjectionView(double x, double y, VekIADraw
                                                    VekIADrawingGenViewProperties* properties,
                                                    VekIADrawingView** view) {
   return Make(3, {x, y, style, updateNow, properties, view}, [&](const Creation& made) {
-    constexpr int kNoSide = 12;
+    constexpr int kNoSide = VekDrwManualView;  // the factory makes none
     constexpr int kSides[] = {VekDrwRightView, VekDrwLeftView, VekDrwTopView, VekDrwBottomView,
                               VekDrwRearView};
     const VekIDftView_var reference = referenceView;
     if (!reference) return E_INVALIDARG;
     const int side = kind >= 0 && kind < static_cast<int>(std::size(kSides)) ? kSides[kind] : kNoSide;
     return HideReason(made.factory.CreateUnfoldedViewFromReference(
-        x, y, side, reference, made.view, made.style, made.updateNow, made.properties, TakenOver::kSettings));
+        x, y, side, reference, made.view, made.style, made.updateNow, made.properties, VekDrwTakeSettings));
   });
 }
 
@@ -226,25 +225,22 @@ HRESULT VekDrwDefineGenViewExt::MakeAuxiliaryView(double x, double y, double x1,
     const VekMathVector sight = LookAcross(line, parameters->GetProjectionPlane(), side == 1);
     return HideReason(made.factory.CreateProjectionView(x, y, sight, reference, made.view, made.style,
                                                         made.updateNow, made.properties, nullptr,
-                                                        TakenOver::kSettings));
+                                                        VekDrwTakeSettings));
   });
 }
 
 // ---- Sections ----
 
-// As the factory numbers them, and what kind of line each wants. None for other texts.
-struct SectionKind {
-  int number;
-  VekDftSectionProfileType profile;
-};
-static std::optional<SectionKind> ReadSectionKind(const char16_t* section, const char16_t* profile) {
+// None for texts that tell of no section.
+static std::optional<SectionMode> ReadSectionMode(const char16_t* section, const char16_t* profile) {
   const VekUnicodeString sectionText = VekUnicodeString().BuildFromBSTR(section),
                          profileText = VekUnicodeString().BuildFromBSTR(profile);
   const bool isCut = sectionText == "SectionCut", isAligned = profileText == "VekAlignedSectionProfile";
   if ((!isCut && !(sectionText == "SectionView")) ||
       (!isAligned && !(profileText == "VekOffsetSectionProfile")))
     return std::nullopt;
-  return SectionKind{isAligned * 2 + isCut, isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile};
+  return SectionMode(isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile,
+                     isCut ? VekSectionFacesOnly : VekSectionAndBehind);
 }
 
 HRESULT VekDrwDefineGenViewExt::MakeSectionFromPoints(
@@ -255,8 +251,8 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromPoints(
     const VekIDftView_var reference = referenceView;
     const VekIGenerSpec_var parameters = reference;
     const auto points = ReadPoints(array);
-    const auto kind = ReadSectionKind(sectionKind, profileKind);
-    if (!parameters || !points || points->Size() < 2 || !kind || (side != 0 && side != 1))
+    const auto mode = ReadSectionMode(sectionKind, profileKind);
+    if (!parameters || !points || points->Size() < 2 || !mode || (side != 0 && side != 1))
       return E_INVALIDARG;
     int diagnosis = 0;
     if (!HasOnSheet(reference) ||
@@ -266,9 +262,9 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromPoints(
       return E_FAIL;
     const VekMathVector sight =
         LookAcross((*points)[2] - (*points)[1], parameters->GetProjectionPlane(), side == 1);
-    return HideReason(made.factory.CreateSectionView(x, y, kind->number, *points, sight, reference, made.view,
+    return HideReason(made.factory.CreateSectionView(x, y, mode->kind, *points, sight, reference, made.view,
                                                      made.style, made.updateNow, made.properties,
-                                                     TakenOver::kSettings));
+                                                     VekDrwTakeSettings));
   });
 }
 
@@ -280,8 +276,8 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromSketch(
     const auto given = ReadDirections(directions);
     const auto plane = given ? given->GetPlane() : std::nullopt;
     const auto points = ReadPoints(array);
-    const auto kind = ReadSectionKind(sectionKind, profileKind);
-    if (!plane || !points || points->Size() < 2 || !kind || (side != 1 && side != -1)) return E_INVALIDARG;
+    const auto mode = ReadSectionMode(sectionKind, profileKind);
+    if (!plane || !points || points->Size() < 2 || !mode || (side != 1 && side != -1)) return E_INVALIDARG;
 
     const VekISketch_var sketch = CreationGeometry::CreateSketch(VekISheet_var(this), *plane);
     NewProfile profile(sketch);
@@ -289,13 +285,13 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromSketch(
     if (HRESULT rc = profile.DrawLines(*points, false); FAILED(rc)) return rc;
     const auto links = LinkProducts(objects);
     if (!links ||
-        FAILED(
-            VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfScript, kind->profile, diagnosis)) ||
+        FAILED(VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfScript, mode->GetProfileType(),
+                                                    diagnosis)) ||
         diagnosis == VekDftRefusedProfile)
       return E_FAIL;
     const VekMathVector sight = LookAcross((*points)[2] - (*points)[1], *plane, side == 1);
     const HRESULT rc = made.factory.CreateSectionViewFromSketch(
-        x, y, kind->number, nullptr, VekISktUseSketch_var(sketch), sight, links, made.view, made.style,
+        x, y, mode->kind, nullptr, VekISktUseSketch_var(sketch), sight, links, made.view, made.style,
         made.updateNow, made.properties);
     // The factory leaves an empty view beside a section that waits for its update. Scripts can't reach it.
     if (SUCCEEDED(rc) && !made.updateNow)
@@ -316,9 +312,9 @@ HRESULT VekDrwDefineGenViewExt::MakeCircularDetailView(double x, double y, doubl
     const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekRadiusTolerance, reference);
     if (!reference || !AreFinite({centerX, centerY, radius}) || radius <= smallest) return E_INVALIDARG;
     if (!HasOnSheet(reference)) return E_FAIL;
-    return HideReason(made.factory.CreateDetailViewFromCircle(x, y, 0, {centerX, centerY}, radius, reference,
-                                                              made.view, made.style, made.updateNow,
-                                                              made.properties, TakenOver::kSettings));
+    return HideReason(made.factory.CreateDetailViewFromCircle(
+        x, y, VekDrwExactDetail, {centerX, centerY}, radius, reference, made.view, made.style, made.updateNow,
+        made.properties, VekDrwTakeSettings));
   });
 }
 
@@ -332,8 +328,8 @@ HRESULT VekDrwDefineGenViewExt::MakePolygonalDetailView(double x, double y, SAFE
     if (!reference) return E_INVALIDARG;
     const auto points = ReadPoints(array);
     if (!points || !HasOnSheet(reference)) return E_FAIL;
-    return HideReason(made.factory.CreateDetailViewFromPolygon(x, y, 0, *points, reference, made.view,
-                                                               made.style, made.updateNow, made.properties,
-                                                               TakenOver::kSettings));
+    return HideReason(made.factory.CreateDetailViewFromPolygon(x, y, VekDrwExactDetail, *points, reference,
+                                                               made.view, made.style, made.updateNow,
+                                                               made.properties, VekDrwTakeSettings));
   });
 }

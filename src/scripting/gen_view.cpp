@@ -96,8 +96,7 @@ HRESULT VekDrwGenViewExt::CopyBox3DTo(VekIADrawingView* other) {
     const VekIDftView_var target = other;
     if (!target || target->IsEqual(GetImpl(0))) return E_INVALIDARG;
     if (FAILED(view.CopyBox3DTo(target, true))) return E_FAIL;
-    VekIDftGenViewUpdate_var update;
-    target->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
+    const auto update = VekGetGenerated<VekIDftGenViewUpdate>(target);
     return update ? update->RunUpdate(1) : E_FAIL;
   });
 }

@@ -44,18 +44,11 @@ class VekDrwGenViewExt : public ReportedObject<VekIADrawingGenView, 32> {
   HRESULT HasBox3D(VARIANT_BOOL& has) override;
 
  private:
-  // What the view has generated; null for one that is drawn by hand.
-  template <class Interface>
-  VekHandle<Interface> Generated() {
-    VekHandle<Interface> found;
-    if (const VekIDftView_var view = this) view->GetGenView(Interface::ClassId(), found.ReceiveAny());
-    return found;
-  }
   // Hands that to the work. A view without it fails.
   template <class Interface, class Work>
   HRESULT Ask(int operation, Work work) {
     return Report(operation, [&] {
-      const VekHandle<Interface> asked = Generated<Interface>();
+      const VekHandle<Interface> asked = VekGetGenerated<Interface>(VekIDftView_var(this));
       return asked ? work(*asked) : E_FAIL;
     });
   }

@@ -69,7 +69,7 @@ HRESULT VekDrwGenViewExt::GetReferenceView(VekIADrawingView** view) {
   return Report(17, [&] {
     if (!view) return E_INVALIDARG;
     *view = nullptr;
-    const VekIGenerSpec_var parameters = Generated<VekIGenerSpec>();
+    const VekIGenerSpec_var parameters = VekGetGenerated<VekIGenerSpec>(VekIDftView_var(this));
     if (!parameters) return E_FAIL;
     for (const VekISpecObject_var& viewOperator :
          {parameters->GetDetail(), parameters->GetSection(), parameters->GetProjection()})
@@ -252,7 +252,9 @@ HRESULT VekDrwGenViewExt::ReplaceLinks(int, SAFEARRAY* array) {
       if (!link) return E_FAIL;
       links->Add(count++, link);
     }
-    return count ? Generated<VekIDftGenViewModification>()->ReplaceLinks(links, false) : S_OK;
+    return count ? VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this))
+                       ->ReplaceLinks(links, false)
+                 : S_OK;
   });
 }
 
@@ -271,7 +273,7 @@ HRESULT VekDrwGenViewExt::SetLink(SAFEARRAY* array) {
     if (!root->IsEqual(GetRootOfLink(link))) {
       const VekHandle<VekIUnknownListImpl> only = new VekIUnknownListImpl;
       only->Add(0, link);
-      return Generated<VekIDftGenViewModification>()->ReplaceLinks(only, false);
+      return VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this))->ReplaceLinks(only, false);
     }
     const bool showsAll = present.Size() == 1 && vek::SameObject(present[1]->GetTarget(), root);
     if (showsAll) links.RemoveAllLinks();

@@ -30,7 +30,8 @@ VekIGenerSpec_var VekGenerativeViewBehavior::Parameters() {
 }
 
 void VekGenerativeViewBehavior::Outdate() {
-  if (const VekISpecObject_var feature = Generated<VekIHlrView>()) feature->SetUpToDate(false);
+  if (const VekISpecObject_var feature = VekGetGenerated<VekIHlrView>(VekIDftView_var(this)))
+    feature->SetUpToDate(false);
 }
 template <class Work>
 HRESULT VekGenerativeViewBehavior::Change(Work work) {
@@ -52,8 +53,7 @@ static int GetUpdateMode() {
 
 HRESULT VekGenerativeViewBehavior::StartUpdateStep() {
   const VekIView_var view = this;
-  const int type = view ? view->GetViewType() : 0;
-  if (type == VekDrwNoView || (type >= 12 && type <= VekDrwProfileSketch)) return S_OK;
+  if (!view || !VekDrwIsGeneratedView(view->GetViewType())) return S_OK;
   int status = VekDftNotUpToDate;
   VekDfuDSVToolbox::GetViewUpdateStatus(view, status);
   if (!m_Forced && status == VekDftUpToDate) return S_FALSE;
@@ -64,7 +64,7 @@ HRESULT VekGenerativeViewBehavior::UpdateView() {
   const VekIView_var view = this;
   if (!view) return E_FAIL;
   if (!IsPlainFeature(view)) {
-    const VekIDftGenViewUpdate_var update = Generated<VekIDftGenViewUpdate>();
+    const VekIDftGenViewUpdate_var update = VekGetGenerated<VekIDftGenViewUpdate>(VekIDftView_var(this));
     return update ? update->RunUpdate(GetUpdateMode()) : S_OK;
   }
   int locked = 0, status = VekDftNotUpToDate;
@@ -86,7 +86,7 @@ HRESULT VekGenerativeViewBehavior::ForceUpdate() {
   const VekIView_var view = this;
   if (!view) return E_FAIL;
   if (!IsPlainFeature(view)) {
-    const VekIDftGenViewUpdate_var update = Generated<VekIDftGenViewUpdate>();
+    const VekIDftGenViewUpdate_var update = VekGetGenerated<VekIDftGenViewUpdate>(VekIDftView_var(this));
     return update ? update->UpdateView(GetUpdateMode()) : S_OK;
   }
   bool isLocked = false;
@@ -185,7 +185,7 @@ HRESULT VekGenerativeViewBehavior::SetStyle(const char16_t* name) {
   if (!style) return E_INVALIDARG;
   const VekIView_var view = this;
   const VekIGenerSpec_var parameters = Parameters();
-  const VekIHlrView_var feature = Generated<VekIHlrView>();
+  const VekIHlrView_var feature = VekGetGenerated<VekIHlrView>(VekIDftView_var(this));
   if (!view || !parameters) return E_FAIL;
   const HRESULT rc = feature ? feature->SetGPSName(&*style, 0) : E_FAIL;
   parameters->InitializeFromSettings(1);
@@ -194,7 +194,7 @@ HRESULT VekGenerativeViewBehavior::SetStyle(const char16_t* name) {
 }
 HRESULT VekGenerativeViewBehavior::GetStyle(BSTR* name) {
   if (!name) return E_INVALIDARG;
-  const VekIHlrView_var feature = Generated<VekIHlrView>();
+  const VekIHlrView_var feature = VekGetGenerated<VekIHlrView>(VekIDftView_var(this));
   VekUnicodeString style = "DefaultGenerativeStyle.xml";
   if (!feature || FAILED(feature->GetGPSName(&style))) return E_FAIL;
   style.ConvertToBSTR(name);

@@ -61,12 +61,6 @@ class VekGenerativeViewBehavior : public VekIAGenerativeViewBehavior {
  private:
   // The generation parameters, or null.
   VekIGenerSpec_var Parameters();
-  template <class Interface>
-  VekHandle<Interface> Generated() {
-    VekHandle<Interface> found;
-    if (const VekIDftView_var view = this) view->GetGenView(Interface::ClassId(), found.ReceiveAny());
-    return found;
-  }
   // What the view shows was computed with other parameters: the next update computes it anew.
   void Outdate();
   // Hands the parameters to the work, which changes them.
@@ -74,7 +68,7 @@ class VekGenerativeViewBehavior : public VekIAGenerativeViewBehavior {
   HRESULT Change(Work work);
   // S_FALSE when the view is not to be updated now.
   HRESULT StartUpdateStep();
-  // What a view that becomes another one takes over from its reference: TakenOver::What.
+  // What a view that becomes another one takes over from its reference: VekDrwTakenOver.
   int GetMask() const;
   // As DeriveView, for a view that may have been derived before.
   HRESULT Derive(const ReferenceView& reference, const DerivedView& derived);

@@ -38,7 +38,7 @@ HRESULT VekGenerativeViewBehavior::AddBreak(SAFEARRAY* lines, double dx, double 
   const auto direction = ReadBreakDirection(dx, dy, tolerance);
   if (!direction) return E_INVALIDARG;
   const VekIGenerSpec_var parameters = Parameters();
-  const auto modification = Generated<VekIDftGenViewModification>();
+  const auto modification = VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this));
   if (!parameters || !modification || parameters->GetBreakView()) return E_FAIL;
   const auto numbers = ReadNumbers(lines, 8);
   if (!numbers) return E_INVALIDARG;
@@ -68,7 +68,7 @@ HRESULT VekGenerativeViewBehavior::CopyBreakoutsTo(View* given) {
   int locked = 0;
   VekDfuDSVToolbox::GetLockStatus(target, locked, 0);
   if (ofTarget->GetBreakView() || locked) return E_FAIL;
-  const auto modification = Generated<VekIDftGenViewModification>();
+  const auto modification = VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this));
   if (!modification) return E_UNEXPECTED;
   if (HRESULT rc = modification->CopyBreakoutsTo(target, false); FAILED(rc)) return rc;
   const VekIAGenerativeViewBehavior_var behavior = target;
@@ -79,7 +79,7 @@ HRESULT VekGenerativeViewBehavior::CopyBreakoutsTo(View* given) {
 HRESULT VekGenerativeViewBehavior::DefineBreakoutFromProfile(SAFEARRAY* array, SAFEARRAY* depthArray,
                                                              SAFEARRAY* frontArray) {
   const VekIView_var view = this;
-  const auto modification = Generated<VekIDftIternalGenViewModification>();
+  const auto modification = VekGetGenerated<VekIDftIternalGenViewModification>(VekIDftView_var(this));
   const auto points = ReadOutline(array);
   const auto depth = ReadPlane(depthArray), front = ReadPlane(frontArray);
   if (!modification || !points || points->Size() < 3 || !depth || !front) return E_FAIL;
@@ -94,22 +94,21 @@ HRESULT VekGenerativeViewBehavior::DefineBreakoutFromProfile(SAFEARRAY* array, S
 
 // ---- Clippings ----
 
-enum ClippingKind { kFromModel, kFromDrawnLines };
-
 HRESULT VekGenerativeViewBehavior::ClipByCircle(double x, double y, double radius) {
   if (!AreFinite({x, y, radius}) || radius == 0) return E_INVALIDARG;
-  const auto modification = Generated<VekIDftGenViewModification>();
+  const auto modification = VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this));
   if (!modification) return E_FAIL;
-  return SUCCEEDED(modification->ClipByCircle(kFromModel, {x, y}, std::abs(radius), false)) ? S_OK : E_FAIL;
+  return SUCCEEDED(modification->ClipByCircle(VekDrwExactDetail, {x, y}, std::abs(radius), false)) ? S_OK
+                                                                                                   : E_FAIL;
 }
 
-static HRESULT Clip(const VekIDftGenViewModification_var& view, ClippingKind kind, SAFEARRAY* array) {
+static HRESULT Clip(const VekIDftGenViewModification_var& view, VekDrwDetailKind kind, SAFEARRAY* array) {
   const auto points = ReadOutline(array);
   return view && points && SUCCEEDED(view->ClipByPolygon(kind, *points, false)) ? S_OK : E_FAIL;
 }
 HRESULT VekGenerativeViewBehavior::ClipByPolygonAlternate(SAFEARRAY* points) {
-  return Clip(Generated<VekIDftGenViewModification>(), kFromDrawnLines, points);
+  return Clip(VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this)), VekDrwQuickDetail, points);
 }
 HRESULT VekGenerativeViewBehavior::ClipByPolygon(SAFEARRAY* points) {
-  return Clip(Generated<VekIDftGenViewModification>(), kFromModel, points);
+  return Clip(VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this)), VekDrwExactDetail, points);
 }

@@ -43,7 +43,7 @@ VekIView_var ReadReference(VekIADrawingView* given) {
 // The user's settings tell what a view takes over, and its own style leaves no room for settings.
 int VekGenerativeViewBehavior::GetMask() const {
   const int mask = TakenOver::GetCreationPropagationMask(0);
-  return m_UseStyle ? mask & ~TakenOver::kSettings : mask;
+  return m_UseStyle ? mask & ~VekDrwTakeSettings : mask;
 }
 
 // It can be taken from one place only. What clips it stays.
@@ -58,7 +58,7 @@ static void ForgetOrigin(const VekIGenerSpec_var& parameters) {
 HRESULT VekGenerativeViewBehavior::Derive(const ReferenceView& reference, const DerivedView& derived) {
   ForgetOrigin(Parameters());
   const HRESULT rc = DeriveView(this, reference, derived);
-  const bool isOpened = derived.mask & TakenOver::kBreakouts && reference.parameters->GetBreakout();
+  const bool isOpened = derived.mask & VekDrwTakeBreakouts && reference.parameters->GetBreakout();
   if (SUCCEEDED(rc) && isOpened) ForceUpdate();  // as whenever breakouts are copied
   return rc;
 }
@@ -88,7 +88,7 @@ HRESULT VekGenerativeViewBehavior::DefineStandardView(View* referenceView, int k
     const UnfoldedSide side(kSides[kind], reference);
     view->SetViewType(side.viewType);
     plane = side.plane;
-    if (kSides[kind] == VekDrwRearView) mask &= ~TakenOver::kBreaks;  // it stands in line with nothing
+    if (kSides[kind] == VekDrwRearView) mask &= ~VekDrwTakeBreaks;  // it stands in line with nothing
   }
   ForgetOrigin(Parameters());
   if (HRESULT rc = TakenOver::ApplyCreationOrientation(reference.view, view, mask); FAILED(rc)) return rc;
@@ -127,14 +127,17 @@ struct AskedSection {
     const bool isAligned = profile == "Aligned";
     if (!points || points->Size() < 2 || (!isAligned && !(profile == "Offset"))) return std::nullopt;
     const bool isCut = VekUnicodeString().BuildFromBSTR(sectionKind) == "SectionCut";
-    return AskedSection{*points, isCut, isAligned, side == 1};
+    const SectionMode mode(isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile,
+                           isCut ? VekSectionFacesOnly : VekSectionAndBehind);
+    return AskedSection{*points, mode, side == 1};
   }
   VekMathVector LookFrom(const VekMathPlane& plane) const {
     return LookAcross(points[2] - points[1], plane, looksLeft);
   }
 
   VekListValVekMathPoint2D points;
-  bool isCut, isAligned, looksLeft;
+  SectionMode mode;
+  bool looksLeft;
 };
 
 }  // namespace
@@ -151,10 +154,9 @@ HRESULT VekGenerativeViewBehavior::DefineSectionFromParent(SAFEARRAY* points, co
   const VekIDftView_var from = parentView;
   const ReferenceView parent(from);
   NewProfile profile(view->GetSheet(), parent);
-  if (FAILED(DrawSectionLine(static_cast<VekISketch*>(profile), asked->points, !asked->isAligned)))
+  if (FAILED(DrawSectionLine(static_cast<VekISketch*>(profile), asked->points, !asked->mode.isAligned)))
     return E_FAIL;
-  DerivedView section =
-      SectionOf(from, profile, asked->isAligned * 2 + asked->isCut, asked->LookFrom(parent.plane), GetMask());
+  DerivedView section = SectionOf(from, profile, asked->mode, asked->LookFrom(parent.plane), GetMask());
   section.viewType = VekDrwSectionView;  // also for a cut
   return SUCCEEDED(Derive(parent, section)) ? S_OK : E_FAIL;
 }
@@ -174,7 +176,7 @@ HRESULT VekGenerativeViewBehavior::DefineSectionOnPlane(SAFEARRAY* points, const
       parent(CreationGeometry::CreateSketch(view->GetSheet(), *plane));
   view->SetViewType(VekDrwSectionView);
   const VekISketch_var profile = static_cast<VekISketch*>(drawn);
-  if (!profile || FAILED(DrawSectionLine(profile, asked->points, !asked->isAligned))) return E_FAIL;
+  if (!profile || FAILED(DrawSectionLine(profile, asked->points, !asked->mode.isAligned))) return E_FAIL;
   VekIView_var(profile)->SetViewType(VekDrwProfileSketch);
 
   constexpr int kLevel = 2;
@@ -184,9 +186,10 @@ HRESULT VekGenerativeViewBehavior::DefineSectionOnPlane(SAFEARRAY* points, const
       plane->GetFirstDirection() * first.GetX() + plane->GetSecondDirection() * first.GetY();
   ForgetOrigin(parameters);
   parameters->SetProjectionPlane(LookFromLine(*plane, along, sight, ProfileTurn::kNone));
-  const HRESULT rc = parameters->CreateSection(
-      profile, asked->isAligned, asked->isCut, sight, VekIView_var(static_cast<VekISketch*>(parent)),
-      ReadDraftingSetting("ViewOrientation", 0) ? kLevel : 0, nullptr, nullptr);
+  const HRESULT rc =
+      parameters->CreateSection(profile, asked->mode.isAligned, asked->mode.isCut, sight,
+                                VekIView_var(static_cast<VekISketch*>(parent)),
+                                ReadDraftingSetting("ViewOrientation", 0) ? kLevel : 0, nullptr, nullptr);
   profile->CloseEdition();
   return SUCCEEDED(rc) ? S_OK : E_FAIL;
 }
@@ -227,7 +230,7 @@ HRESULT VekGenerativeViewBehavior::DefineDetail(View* parentView,
     return S_OK;
   }
   constexpr bool kHasStyle = true;  // of hidden lines, the settings decide
-  Derive(parent, DetailOf(from, profile, 0, kHasStyle, GetMask() & TakenOver::kSettings));
+  Derive(parent, DetailOf(from, profile, VekDrwExactDetail, kHasStyle, GetMask() & VekDrwTakeSettings));
   return S_OK;
 }
 

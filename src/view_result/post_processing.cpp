@@ -44,6 +44,7 @@ static void GenerateAxisAndCenterLines(const ViewRun& run) {
   const bool needsBodies =
       run.request.mode == VekDrwApproximateMode && run.retriever && (mode >= 0 || threads);
   const DocumentInstances bodies = needsBodies ? RetrieveExactBodies(run) : DocumentInstances();
+  RemoveMarksWithoutLines(run.view);
   VekDrwPartPostprocessor(run.view, run.request)
       .ComputeAxisAndCenterLines(needsBodies ? bodies : run.instances, mode, threads);
 }
@@ -142,13 +143,14 @@ static void RemoveLinesOfThreadSymbols(const ViewRun& run) {
 // There are no lines to which anything could belong. Copied notes stay: nobody copies them for a picture.
 static void PostProcessPicture(const ViewRun& run) {
   constexpr int kAllKinds = -1;
+  RemoveMarksWithoutLines(run.view);
   VekDrwPartPostprocessor(run.view, run.request).DeleteGeneratedDressUps(kAllKinds, false);
   EarlierLines::Of(run.view)->RemoveLeftOver();
   RemoveNonUpdatableElements(run.view, false);
 }
 
 void RemoveMarksOfOldResult(const ViewRun& run) {
-  const VekDrwPartPostprocessor removesThem(run.view, run.request);  // when it finds no lines
+  RemoveMarksWithoutLines(run.view);
   EarlierLines::Of(run.view)->RemoveLeftOver();
   RemoveNonUpdatableElements(run.view, false);
 }
@@ -160,6 +162,7 @@ void PostProcess(ViewRun& run) {
   run.lists->StartPostProcessing();
   GenerateAxisAndCenterLines(run);
   RemoveNonUpdatableElements(run.view, RenewsAnnotations(run.view, run.feature));
+  RemoveMarksWithoutLines(run.view);
   VekDrwPartPostprocessor(run.view, run.request).UpdateDimensionStates();
   SpareWholeParts(run);
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);

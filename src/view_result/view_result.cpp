@@ -97,7 +97,9 @@ HRESULT VekDrwViewResult::UpdateViewDimensions() {
   }
   const ViewRequest request = ReadViewRequest(view);
   if (request.mode == VekDrwExactMode && request.detail && !request.detail->isClipping &&
-      ReadDraftingSetting("VekDrwDimClipNoShow", 1))
+      ReadDraftingSetting("VekDrwDimClipNoShow", 1)) {
+    RemoveMarksWithoutLines(view);
     VekDrwPartPostprocessor(view, request).RunDressUpMediator();
+  }
   return S_OK;
 }

@@ -144,8 +144,7 @@ VekListValVekIView_var VekDrwViewPosComputer::InDependencyOrder(VekListValVekIVi
 void RefreshPosition(const VekIView_var& view) {
   const VekIDibViewMakeUp_var makeUp = view;
   const VekIDftViewMakeUp_var frame = VekFindViewMakeUp(view);
-  const int type = view->GetViewType();
-  if (type == 0 || type == 13 || !makeUp || !frame) return;
+  if (!VekDrwMayShowModel(view->GetViewType()) || !makeUp || !frame) return;
   double x = 0, y = 0;
   if (SUCCEEDED(makeUp->GetPosition(x, y))) {
     makeUp->SetPosition(x + 10, y + 10);

@@ -317,7 +317,7 @@ TEST_F(DerivedViewsTest, AViewThatIsThereBecomesADerivedOne) {
   for (const int type : {VekDrwProjectionView, VekDrwSectionView, VekDrwSectionCut, VekDrwDetailView}) {
     SCOPED_TRACE(type);
     const bool isDetail = type == VekDrwDetailView;
-    const int mode = type == VekDrwSectionCut, mask = TakenOver::kSettings;
+    const int mode = type == VekDrwSectionCut, mask = VekDrwTakeSettings;
     VekIDftView_var made;
     if (isDetail)
       views->CreateDetailViewFromPolygon(300, 100, 0, frame, front, made.Receive(), "", 1, nullptr, mask);

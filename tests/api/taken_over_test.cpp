@@ -9,7 +9,7 @@
 #include "tests/support/drawings.h"
 
 TEST(TakenOver, AxisSystemAndSettingsComeFromTheReferenceView) {
-  for (const int mask : {0, int{TakenOver::kSettings}}) {
+  for (const int mask : {0, int{VekDrwTakeSettings}}) {
     SCOPED_TRACE(mask);
     DrawingFixture f;
     VekIView_var reference = f.AddView(0, 0, "Reference"), view = f.AddView(0, 0, "Derived");

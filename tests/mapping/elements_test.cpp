@@ -1,6 +1,7 @@
-// What the two kinds of records keep.
+// What the two kinds of records keep, and how their list finds them.
 #include <gtest/gtest.h>
 
+#include "mapping/element_list.h"
 #include "mapping/light_mapping_element.h"
 #include "platform/features/services.h"
 #include "tests/support/drawings.h"
@@ -81,4 +82,31 @@ TEST_F(MappingElements, OlderOnesKeepSpecificationsAndStyle) {
   EXPECT_EQ(element->InternalUpdate(), -1);
   EXPECT_EQ(element->SetThreadStabilizer(Make("Detail")), E_FAIL) << "no link owns it";
   EXPECT_EQ(element->InternalUpdate(), 1) << "kept all the same";
+}
+
+TEST_F(MappingElements, AreFoundByWhatTheyComeFrom) {
+  const VekISpecObject_var table = Make("GenItemMappingTable"), detail = Make("Detail"),
+                           other = Make("Detail");
+  ElementList elements(*table);
+  auto make = [&](const VekISpecObject_var& viewOperator) {
+    const VekISpecObject_var made = elements.Make("LigthGenItemMappingElt");
+    VekGenItemMappingElt2_var(made)->SetGMEOperatorReference(viewOperator);
+    return made;
+  };
+  auto find = [&](const VekISpecObject_var& viewOperator) {
+    return elements.FindFirst({{}, nullptr, nullptr, viewOperator}, [](const auto&) { return true; });
+  };
+  EXPECT_FALSE(find(detail));
+  const int edition = elements.GetEdition();
+  elements.TakeBack(make(other));
+  const VekISpecObject_var first = make(detail);
+  elements.Enter(first);
+  elements.Enter(make(detail));
+  EXPECT_FALSE(find(other));
+  EXPECT_TRUE(find(detail) == first);
+  EXPECT_EQ(elements.GetEdition(), edition) << "nobody else changed the list";
+
+  VekDibProtectedServices::DeleteSpecAndConnection(first);
+  EXPECT_TRUE(find(detail) && find(detail) != first);
+  EXPECT_NE(elements.GetEdition(), edition);
 }

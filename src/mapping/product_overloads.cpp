@@ -1,139 +1,23 @@
-// Copies of graphic properties: between elements and items, and from products onto all that the view shows of
-// them.
+#include "mapping/product_overloads.h"
+
 #include <unordered_map>
 
-#include "mapping/mapping_table.h"
+#include "links/link_table.h"
+#include "mapping/mapping_element.h"
 #include "mapping/overload_info.h"
 #include "mapping/raster_items.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/views.h"
-#include "platform/visualisation/representations.h"
-#include "visualisation/hrv_toolbox.h"
+#include "platform/visualisation/events.h"
 #include "visualisation/item_properties.h"
 
-// ---- Copies ----
-
-namespace {
-
-struct Property {
-  VekVisPropertyType type;
-  VekVisGeomType geometry;
-  VekMappingMask bit;
-};
-
-// In the order in which they are written.
-std::vector<Property> PropertiesOf(bool isPoint) {
-  const VekVisGeomType geometry = isPoint ? VekGeomPoints : VekGeomLines;
-  std::vector<Property> properties = {{VekPropertyColor, geometry, VekKeepColor},
-                                      {VekPropertyLineType, geometry, VekKeepLineType},
-                                      {VekPropertyWidth, geometry, VekKeepWidth}};
-  if (isPoint) properties.push_back({VekPropertySymbol, geometry, VekKeepSymbol});
-  properties.insert(properties.end(), {{VekPropertyShow, VekGeomObject, VekKeepShow},
-                                       {VekPropertyPick, VekGeomObject, VekKeepPick},
-                                       {VekPropertyLayer, VekGeomObject, VekKeepLayer}});
-  return properties;
-}
-
-bool IsZigZag(const VekVisPropertiesValues& values) {
-  unsigned lineType = 1;
-  return SUCCEEDED(values.GetLineType(lineType)) && lineType == 0;
-}
-
-// A line that becomes a zig-zag, or ceases to be one, gets another shape on the screen.
-void TellLineType(VekBaseUnknown* target, VekIVisProperties& properties, VekVisGeomType geometry,
-                  bool wasZigZag) {
-  VekVisPropertiesValues now;
-  properties.GetPropertiesAtt(now, VekPropertyLineType, geometry);
-  if (wasZigZag || IsZigZag(now))
-    VekDibVisuEventsToolbox::DispatchModifyVisProperties(target, geometry, VekPropertyLineType, now);
-}
-
-}  // namespace
-
-HRESULT VekGenItemMappingTable::DuplicateProperties(VekVisPropertiesValues* values, VekBaseUnknown* target,
-                                                    int isPoint) {
-  if (!values || !target) return E_INVALIDARG;
-  VekUnrecordedChange change(this);
-  VekIVisProperties_var properties = target;
-  if (!properties) return E_FAIL;
-  for (const Property& property : PropertiesOf(isPoint))
-    if (property.type != VekPropertyPick)
-      properties->SetPropertiesAtt(*values, property.type, property.geometry);
-  return S_OK;
-}
-
-HRESULT VekGenItemMappingTable::DuplicateProperties(VekBaseUnknown* source, VekBaseUnknown* target,
-                                                    int isPoint, unsigned mask, int reset) {
-  if (!source || !target) return E_INVALIDARG;
-  VekUnrecordedChange change(this);
-  VekIVisProperties_var from = source, to = target;
-  if (!from || !to) return E_FAIL;
-  for (const Property& property : PropertiesOf(isPoint)) {
-    VekVisPropertiesValues values;
-    if (FAILED(from->GetPropertiesAtt(values, property.type, property.geometry))) continue;
-    const bool isKept = mask & property.bit;
-    if (isKept && !reset) continue;
-    if (isKept) {
-      ManageInitOnGIE(source, target);
-      to->ResetPropertiesAtt(property.type, property.geometry);
-    } else {
-      to->SetPropertiesAtt(values, property.type, property.geometry);
-    }
-    if (property.type == VekPropertyLineType && (isKept || IsZigZag(values)))
-      TellLineType(target, *to, property.geometry, IsZigZag(values));
-  }
-  return S_OK;
-}
-
-HRESULT VekGenItemMappingTable::DuplicateHrvProperties(const VekIVisProperties_var& source,
-                                                       VekIDftHRVStabilizer* stabilizer,
-                                                       VekGraphicPrimitive_var& primitive, int isPoint) {
-  Vek2DCustomRep* rep = stabilizer ? stabilizer->GetRep() : nullptr;
-  if (!source || !rep || !primitive) return E_INVALIDARG;
-  VekUnrecordedChange change(this);
-  const VekVisGeomType geometry = isPoint ? VekGeomPoints : VekGeomLines;
-  VekVisPropertiesValues values;
-  source->GetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
-  for (int type : {VekPropertyColor, VekPropertyWidth, VekPropertyLineType})
-    source->GetPropertiesAtt(values, type, geometry);
-  if (isPoint) source->GetPropertiesAtt(values, VekPropertySymbol, geometry);
-
-  VekGraphicAttributeSet attributes;
-  rep->GetAttribut(primitive, attributes);
-  VekGraphicPrimitive* other = primitive;
-  VekShowAttribut show = VekShown;
-  unsigned red = 0, green = 0, blue = 0, number = 0;
-  VekSymbolType symbol = 0;
-  if (SUCCEEDED(values.GetShowAttr(show))) attributes.SetHidden(show & 1);
-  if (SUCCEEDED(values.GetColor(red, green, blue))) attributes.SetColor(red, green, blue);
-  if (SUCCEEDED(values.GetWidth(number))) attributes.SetThickness(number);
-  if (SUCCEEDED(values.GetLineType(number))) {
-    const bool wasZigZag = attributes.GetLineType() == 0, isZigZag = number == 0;
-    if (isZigZag && !wasZigZag) VekDrwHRVToolbox::CreateZigZagGP(primitive, &other, stabilizer);
-    if (wasZigZag && !isZigZag) VekDrwHRVToolbox::CreateUnZigZagGP(primitive, &other);
-    attributes.SetLineType(number);
-  }
-  VekGraphicPrimitive_var changed = other;
-  auto* marker = dynamic_cast<Vek2DMarkerGP*>(primitive.Get());
-  if (marker && SUCCEEDED(values.GetSymbolType(symbol))) {
-    const float* xy = nullptr;
-    int count = 0;
-    marker->GetPoints(xy, count);
-    changed = new Vek2DMarkerGP(xy, count, symbol);
-    changed->SetTag(primitive->GetTag());
-  }
-  rep->ModifyGP(primitive, changed, attributes);
-  primitive = changed;
-  return S_OK;
-}
-
-// ---- What was set on products ----
+using OverloadTable = VekLinkTable<VekGenOverloadPropertiesInfo>;
 
 // The representations whose look an element on this product decides.
-VekListValVekIDftLinkableObject_var VekGenItemMappingTable::ReachedBy(
-    const VekIDftLinkableObject_var& product, int& rank) {
+static VekListValVekIDftLinkableObject_var ReachedBy(const ElementList& elements,
+                                                     const VekIDftLinkableObject_var& product, int& rank) {
   if (product->GetRepInstance()) {
     rank = VekGenOverloadPropertiesInfo::kNamed;
     return {product};
@@ -144,17 +28,16 @@ VekListValVekIDftLinkableObject_var VekGenItemMappingTable::ReachedBy(
   VekIDftGenViewLinks_var links;
   VekIDrwGenerativeToolBox_var toolBox;
   VekDftGenContext_var context;
-  if (SUCCEEDED(ViewFeature()->GetViewLinks(links.Receive())) &&
+  if (SUCCEEDED(elements.GetViewFeature()->GetViewLinks(links.Receive())) &&
       SUCCEEDED(VekCreateVekIDrwGenerativeToolBox(toolBox.Receive())) &&
-      SUCCEEDED(toolBox->CreateGenContext(View(), context.Receive(), nullptr, 1)))
+      SUCCEEDED(toolBox->CreateGenContext(elements.GetView(), context.Receive(), nullptr, 1)))
     toolBox->ComputeListOfResultRepresentations(links, context, product, representations);
   return representations;
 }
 
-VekGenItemMappingTable::OverloadTable VekGenItemMappingTable::ReturnOverloadPropertiesList(
-    const VekListValVekISpecObject_var& elements) {
+static OverloadTable ReturnOverloadPropertiesList(const ElementList& elements) {
   OverloadTable overloads;
-  for (const VekISpecObject_var& element : elements) {
+  for (const VekISpecObject_var& element : elements.Read()) {
     VekGenItemMappingElt_var older = element;
     VekIDftLinkableObject_var product;
     VekIVisProperties_var properties = element;
@@ -165,7 +48,7 @@ VekGenItemMappingTable::OverloadTable VekGenItemMappingTable::ReturnOverloadProp
     properties->GetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
     if (values.IsEmpty()) continue;
     int rank = 0;
-    for (const VekIDftLinkableObject_var& representation : ReachedBy(product, rank))
+    for (const VekIDftLinkableObject_var& representation : ReachedBy(elements, product, rank))
       for (VekVisPropertyType type :
            {VekPropertyColor, VekPropertyLineType, VekPropertyWidth, VekPropertyShow})
         overloads.FindOrAdd(representation).Take(values, type, rank);
@@ -272,19 +155,16 @@ Axes AxesOf(const VekIView_var& view) {
 
 }  // namespace
 
-HRESULT VekGenItemMappingTable::UpdateGraphicProperties(int notify) {
-  VekIHlrView_var view = ViewFeature();
-  if (!GetFather()) return E_FAIL;
-  if (!view) return E_NOINTERFACE;
-  VekListValVekISpecObject_var elements = Elements();
-  if (!elements.Size()) return S_OK;
+void ApplyOverloads(const ElementList& elements, VekIGenItemMappingTable& table, bool tellsView) {
+  const VekIHlrView_var view = elements.GetViewFeature();
+  if (!elements.Read().Size()) return;
   const StoreLock lock(view);
   OverloadTable overloads = ReturnOverloadPropertiesList(elements);
-  if (!overloads.Size()) return S_OK;
+  if (!overloads.Size()) return;
   Areas areas = ListByProduct(view->GetShapeList());
-  Axes axes = AxesOf(View());
-  VekIModelEvents_var events = notify ? VekBaseUnknown_var(view) : VekBaseUnknown_var();
-  VekUnrecordedChange change(this);
+  Axes axes = AxesOf(elements.GetView());
+  VekIModelEvents_var events = tellsView ? VekBaseUnknown_var(view) : VekBaseUnknown_var();
+  const VekUnrecordedChange change(&table);
   view->InitSearch(0);
   for (auto& [representation, overload] : overloads) {
     const OverloadWriter writer(overload, events);
@@ -305,5 +185,4 @@ HRESULT VekGenItemMappingTable::UpdateGraphicProperties(int notify) {
       writer.Write(line, {VekPropertyColor}, VekPropertyColor);
     }
   }
-  return S_OK;
 }

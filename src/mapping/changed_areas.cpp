@@ -1,16 +1,20 @@
-// What the user did to areas: each update generates them again.
-#include "mapping/mapping_table.h"
+#include "mapping/changed_areas.h"
+
+#include <algorithm>
+
+#include "interfaces/early_objects.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
-#include "platform/features/services.h"
 #include "platform/products/structure.h"
 
-void VekGenItemMappingTable::ForgetAreas() {
+void ChangedAreas::Forget() {
   areas_.reset();
-  elementsOfAreas_.reset();
+  changed_.clear();
+  edition_ = 0;
 }
+
 // A break moves everything behind it: what the user changed is known by where it would lie without one. An
 // area never runs across a break, so its middle tells the way for all of it.
 static Contours Unbreak(Contours contours, const VekIView_var& view) {
@@ -24,22 +28,23 @@ static Contours Unbreak(Contours contours, const VekIView_var& view) {
   return contours;
 }
 
-VekPartAreas& VekGenItemMappingTable::AreasOf(const VekIDftLinkableObject_var& place) {
+VekPartAreas& ChangedAreas::AreasOf(const VekIDftLinkableObject_var& place) {
   if (!areas_) {
     areas_.emplace();
-    const VekReadBreaksOnce breaks(View());
-    for (const VekIDrawShape_var area : ViewFeature()->GetShapeList()) {
+    const VekIView_var view = elements_.GetView();
+    const VekReadBreaksOnce breaks(view);
+    for (const VekIDrawShape_var area : elements_.GetViewFeature()->GetShapeList()) {
       VekIDftLinkableObject_var own;
       if (area && SUCCEEDED(area->GetLinkOccurrence(own.Receive())))
-        areas_->FindOrAdd(own).Add({area, Unbreak(ReadContours(*area), View())});
+        areas_->FindOrAdd(own).Add({area, Unbreak(ReadContours(*area), view)});
     }
   }
   return areas_->FindOrAdd(place);
 }
 
-std::vector<VekIDrawShape_var> VekGenItemMappingTable::FindAreasOf(VekGenItemMappingElt2& element) {
+std::vector<VekIDrawShape_var> ChangedAreas::Find(VekGenItemMappingElt2& element) {
   std::vector<VekIDrawShape_var> found;
-  const VekIGenerSpec_var parameters = View();
+  const VekIGenerSpec_var parameters = elements_.GetView();
   const std::optional<VekAreaPlace> known = element.GetAreaPlace();
   const VekIDftLinkableObject_var place = element.GetRepOccurrence();
   if (!parameters || !known || !place) return found;
@@ -51,27 +56,25 @@ std::vector<VekIDrawShape_var> VekGenItemMappingTable::FindAreasOf(VekGenItemMap
   return found;
 }
 
-VekISpecObject_var& VekGenItemMappingTable::ElementOf(const VekIDrawShape_var& area) {
-  if (!IsIndexed()) elementsOfAreas_.reset();
-  Index();
-  if (!elementsOfAreas_) {
-    elementsOfAreas_.emplace();
-    for (const VekISpecObject_var& element : Elements())
+VekISpecObject_var& ChangedAreas::ElementOf(const VekIDrawShape_var& area) {
+  if (edition_ != elements_.GetEdition()) {
+    edition_ = elements_.GetEdition();
+    changed_.clear();
+    for (const VekISpecObject_var& element : elements_.Read())
       if (VekGenItemMappingElt2_var light = element;
           light && SUCCEEDED(light->IsFromArea()) && FAILED(light->IsDeleted()))
-        for (const VekIDrawShape_var& known : FindAreasOf(*light))
-          (*elementsOfAreas_)[known->GetImpl(0)] = element;
+        for (const VekIDrawShape_var& known : Find(*light)) changed_[known->GetImpl(0)] = element;
   }
-  return (*elementsOfAreas_)[area->GetImpl(0)];
+  return changed_[area->GetImpl(0)];
 }
 
 // What a source shows in place of a product has the product as its place, and its areas the representation.
-VekListValVekIDrawItem_var VekGenItemMappingTable::FindLinesAt(const VekIDftLinkableObject_var& place) {
-  const VekListValVekIDrawItem_var lines = ViewFeature()->SearchListDrawItem(nullptr, place);
+VekListValVekIDrawItem_var ChangedAreas::FindLinesAt(const VekIDftLinkableObject_var& place) const {
+  const VekListValVekIDrawItem_var lines = elements_.GetViewFeature()->SearchListDrawItem(nullptr, place);
   if (lines.Size()) return lines;
   VekIDftLinkableObject_var product;
   VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, place->GetProduct(), nullptr, product.Receive());
-  return product ? ViewFeature()->SearchListDrawItem(nullptr, product) : lines;
+  return product ? elements_.GetViewFeature()->SearchListDrawItem(nullptr, product) : lines;
 }
 
 static VekFace* FindFace(const VekBody_var& body, unsigned tag) {
@@ -82,12 +85,13 @@ static VekFace* FindFace(const VekBody_var& body, unsigned tag) {
   return found == faces.end() ? nullptr : *found;
 }
 
-VekISpecObject_var VekGenItemMappingTable::CreateElementOfArea(const VekIDrawShape_var& area,
-                                                               const VekIDftLinkableObject_var& place) {
+VekISpecObject_var ChangedAreas::CreateElement(const VekIDrawShape_var& area,
+                                               const VekIDftLinkableObject_var& place) {
   constexpr unsigned char kPlain = 0;
-  const VekIGenerSpec_var parameters = View();
-  const Contours drawn = ReadContours(*area), contours = Unbreak(drawn, View());
-  const VekISpecObject_var made = NewElement("LigthGenItemMappingElt");
+  const VekIView_var view = elements_.GetView();
+  const VekIGenerSpec_var parameters = view;
+  const Contours drawn = ReadContours(*area), contours = Unbreak(drawn, view);
+  const VekISpecObject_var made = elements_.Make("LigthGenItemMappingElt");
   const VekGenItemMappingElt2_var element = made;
   if (!element) return nullptr;
   element->SetFromArea();
@@ -101,7 +105,7 @@ VekISpecObject_var VekGenItemMappingTable::CreateElementOfArea(const VekIDrawSha
     faces.RemoveDuplicates();
   }
   element->SetInternalParameter(body, place, 0);
-  if (FAILED(element->SetProvFaces(faces, View(), kPlain))) element->SetInternalParameter(nullptr, place, 1);
+  if (FAILED(element->SetProvFaces(faces, view, kPlain))) element->SetInternalParameter(nullptr, place, 1);
   if (const VekFaceGroups named = element->ArrangeProvFacesInGroup();
       shown && named.Size() && named[1].Locate(shown))
     element->SetFromShownFace();
@@ -110,38 +114,22 @@ VekISpecObject_var VekGenItemMappingTable::CreateElementOfArea(const VekIDrawSha
   for (const VekPartAreas::Area* other : part.FindNear(VekAreaPlace::GetSurroundings(contours)))
     if (other->shape != area) others.push_back(other->contours);
   element->SetAreaPlace({contours, others, element->GetAreaFrame(parameters->GetProjectionPlane())});
-  AddToIndex(made);
+  elements_.Enter(made);
   return made;
 }
 
-void VekGenItemMappingTable::RecordChangeOfArea(const VekIDrawShape_var& area,
-                                                VekVisPropertiesValues* values) {
+void ChangedAreas::Record(const VekIDrawShape_var& area, VekVisPropertiesValues* values) {
+  const VekIView_var view = elements_.GetView();
   VekIDftLinkableObject_var place;
-  if (!MayRecord() || !VekIGenerSpec_var(View()) || !GetAttribute(kElements) ||
-      FAILED(area->GetLinkOccurrence(place.Receive())) || area->GetBox2D().IsEmpty() || !IsViewReady())
+  if (!VekIGenerSpec_var(view) || !elements_.IsThere() || FAILED(area->GetLinkOccurrence(place.Receive())) ||
+      area->GetBox2D().IsEmpty() || !readiness_.TakesChanges(view))
     return;
   VekISpecObject_var& known = ElementOf(area);
   if (!values) {
     // Each deletion gets an element of its own.
-    if (VekGenItemMappingElt2_var deleted = CreateElementOfArea(area, place)) deleted->SetDeleted(1);
+    if (VekGenItemMappingElt2_var deleted = CreateElement(area, place)) deleted->SetDeleted(1);
     return;
   }
-  if (!known) known = CreateElementOfArea(area, place);
-  DuplicateProperties(values, known, 0);
-}
-
-void VekGenItemMappingTable::UpdateArea(const VekISpecObject_var& element, Removals& lost,
-                                        const VekIHlrView_var& view, unsigned mode) {
-  const VekGenItemMappingElt2_var record = element;
-  if (IsLost(Revalidate(element, view, lost))) return;
-  const std::vector<VekIDrawShape_var> areas = FindAreasOf(*record);
-  // An area that goes together with a face is not only out of sight: what comes there later is new.
-  const int lostFaces = record->CountLostCells(), lostBefore = record->GetLostAround();
-  if (areas.empty() && lostFaces > lostBefore) lost.push_back(element);
-  if (!areas.empty() && lostFaces != lostBefore) record->SetLostAround(lostFaces);
-  for (const VekIDrawShape_var& area : areas)
-    if (FAILED(record->IsDeleted()))
-      DuplicateProperties(element, area, 0, mode, 0);
-    else if (!(mode & VekKeepDeleted))
-      RemoveItem(view, area);
+  if (!known) known = CreateElement(area, place);
+  copier_.DuplicateProperties(values, known, false);
 }

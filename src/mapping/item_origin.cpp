@@ -1,0 +1,130 @@
+#include "mapping/item_origin.h"
+
+#include <algorithm>
+
+#include "early_items/gen_item_data.h"
+#include "interfaces/early_objects.h"
+#include "mapping/item_operators.h"
+#include "mapping/outline_side.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/link_services.h"
+#include "platform/geometry/topology.h"
+#include "platform/part/threads.h"
+#include "platform/products/occurrences.h"
+
+static bool IsOfOlderModel(VekIDftLinkableObject& place) {
+  VekDocument* document = VekDftRepManagementToolbox::GetDocument(place.GetRepOccurrence());
+  return document && (document->IsAKindOf("model") || document->IsAKindOf("DIVAvoved"));
+}
+
+// Any edge may lead to the 3D feature that it shows. A thread's edges are found again by that link alone;
+// those of others share it with their whole body.
+static VekISpecObject_var ThreadOf(const VekIDrawItem_var& item) {
+  VekIEarlySpec_var early = item;
+  VekISpecObject_var link = early ? early->GetObject(VekGenItemData::kFeature3D) : VekISpecObject_var();
+  VekISpecObject_var feature;
+  if (!link || VekIDftGen3DTransfoStable_var(link)) return link;
+  return SUCCEEDED(item->Get3DFeature(feature.Receive(), 1)) && VekIPrtTechResThread_var(feature) ? link
+                                                                                                  : nullptr;
+}
+
+ItemOrigin::ItemOrigin(const VekIDrawItem_var& item, const VekIView_var& view)
+    : item(item),
+      showMode(item->GetShowMode()),
+      isFromFillet(item->IsFromFillet() != 0),
+      sectionData(item->GetSectionData()),
+      viewOperator(GetHLROperatorFromGenItem(item)),
+      thread(ThreadOf(item)),
+      faces(item->GetProvFaces(1, 0)) {
+  item->GetRepInstance(place.Receive());
+  if (place) {
+    product = place->GetProduct();
+    isFromK1 = IsOfOlderModel(*place);
+  }
+  if (std::unique_ptr<VekListPtrVekEdge> own(item->GetProvEdges(1, 0)); own) edges = *own;
+  if (VekIsOutlineOnSeam(faces)) {
+    faces = {faces[1]};
+    edges.RemoveAll();
+  }
+  if (!faces.Size() && !edges.Size()) *vertex.Receive() = item->GetProvVertex(1, 0);
+  isPoint = vertex && !thread;
+  VekIGenerSpec_var parameters = view;
+  if (faces.Size() == 1 && !edges.Size() && !thread && !viewOperator && parameters)
+    outlineSide = VekFindOutlineSide(*item, *faces[1], parameters->GetProjectionPlane());
+}
+
+bool ItemOrigin::IsTraceable() const {
+  return place || faces.Size() || edges.Size() || vertex ||
+         (viewOperator && viewOperator->IsSubTypeOf("QuickDetail"));
+}
+
+VekMappingElementIndex::Origin ItemOrigin::GetIndexed() const {
+  VekMappingElementIndex::Origin origin{{}, place, thread, viewOperator};
+  for (VekEdge* edge : edges) origin.cells.Append(edge);
+  for (VekFace* face : faces) origin.cells.Append(face);
+  if (vertex) origin.cells.Append(vertex.Get());
+  return origin;
+}
+
+// ---- Elements that stand for an item ----
+
+namespace {
+
+template <class Element>
+bool IsSameVisibility(Element& element, char showMode) {
+  return showMode == (SUCCEEDED(element.IsHidden()) ? VekDrwHidden : VekDrwVisible);
+}
+template <class Element>
+bool IsSameSight(Element& element, char showMode, bool isFromSection) {
+  return IsSameVisibility(element, showMode) && SUCCEEDED(element.IsFromSection()) == isFromSection;
+}
+
+template <class Cell>
+bool ShareOne(const VekListPtr<Cell>& a, const VekListPtr<Cell>& b) {
+  return std::any_of(a.begin(), a.end(), [&](Cell* cell) { return b.Locate(cell) != 0; });
+}
+template <class Cell>
+bool AreSame(const VekListPtr<Cell>& a, const VekListPtr<Cell>& b) {
+  return a.Size() == b.Size() &&
+         std::all_of(a.begin(), a.end(), [&](Cell* cell) { return b.Locate(cell) != 0; });
+}
+
+}  // namespace
+
+bool StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item) {
+  if (SUCCEEDED(element.IsDeleted())) return false;
+  VekISpecObject_var thread;  // of one place: each has links of its own
+  return SUCCEEDED(element.GetThreadStabilizer(thread.Receive())) && thread == item.thread &&
+         IsSameSight(element, item.showMode, item.IsFromSection());
+}
+
+bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item) {
+  bool isOfOperator = SUCCEEDED(element.IsAHLROperatorGME());
+  if (item.thread || SUCCEEDED(element.IsDeleted()) || SUCCEEDED(element.IsFromArea()) ||
+      SUCCEEDED(element.IsAHRVOperatorGME()))
+    return false;
+  if (item.product && !isOfOperator && !(item.product == element.GetProduct())) return false;
+  if (SUCCEEDED(element.IsFromK1()) != item.isFromK1) return false;
+
+  const VekListPtrVekFace faces = element.GetProvFaces();
+  const VekListPtrVekEdge edges = element.GetProvEdges();
+  const bool isSameFillet =
+      FAILED(element.IsMigrated()) || SUCCEEDED(element.IsFromFillet()) == item.isFromFillet;
+  if (item.edges.Size())  // also where the border of a cut is in line with them
+    return ShareOne(edges, item.edges) && IsSameVisibility(element, item.showMode) && isSameFillet &&
+           (FAILED(element.IsFromWireOnly()) || !item.faces.Size());
+  if (faces.Size() && !item.viewOperator) {
+    const bool isSameSight = IsSameSight(element, item.showMode, item.IsFromSection()) && isSameFillet;
+    if (!AreSame(faces, item.faces) || !isSameSight) return false;
+    if (!VekIsSameOutlineSide(element.GetOutlineSide(), item.outlineSide)) return false;
+    if (edges.Size()) element.ResetProvFaces();
+    return !edges.Size();
+  }
+  if (item.vertex) return item.vertex == element.GetProvVertex();
+  VekISpecObject_var viewOperator;
+  int segment = 0;
+  element.GetGMEOperatorReference(viewOperator);
+  element.GetGMEOperSegmentNumber(segment);
+  return isOfOperator && viewOperator == item.viewOperator &&
+         segment == std::max(item.item->GetOperatorSegmentNumber(), 0);
+}

@@ -1,0 +1,136 @@
+#include "mapping/raster_lines.h"
+
+#include <algorithm>
+
+#include "interfaces/operator_place.h"
+#include "interfaces/view_request.h"
+#include "mapping/element_index.h"
+#include "mapping/outline_side.h"
+#include "mapping/raster_items.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/views.h"
+#include "raster_items/raster_item.h"
+
+void RasterLines::List() {
+  isListed_ = true;
+  for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(view_)) {
+    int count = 0;
+    const unsigned body = VekRasterSource::GetBodyTagOf(stabilizer);
+    VekIDftLinkableObject_var place;
+    stabilizer->GetRepInstance(place.Receive());
+    stabilizer->GetNbPrimitives(&count);
+    const VekISpecObject_var drawnBy = VekRasterSource::FindOperatorOf(stabilizer);
+    for (int i = 0; i < count; ++i) {
+      VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
+      if (drawnBy && !primitive->GetTag()) {
+        byOperator_.emplace(drawnBy->GetImpl(0), lines_.size());
+      } else if (place) {
+        const VekMappingElementIndex::Tags tags{body, primitive->GetTag()};
+        byTags_.emplace(VekMappingElementIndex::HashOf(tags, place), lines_.size());
+      }
+      lines_.push_back({stabilizer, place, body, primitive});
+    }
+  }
+}
+
+RasterLines::Lines RasterLines::Find(VekGenItemMappingElt2& element) {
+  if (!isListed_) List();
+  Lines found;
+  const VekIDftLinkableObject_var place = element.GetRepOccurrence();
+  if (element.IsOfOperator()) {
+    VekISpecObject_var drawnBy;
+    element.GetGMEOperatorReference(drawnBy);
+    auto [first, end] = byOperator_.equal_range(drawnBy ? drawnBy->GetImpl(0) : nullptr);
+    for (; first != end; ++first) {
+      Line& line = lines_[first->second];
+      const bool isThere = !place || !line.place || place->Compare(line.place) == S_OK;
+      if (line.primitive && isThere) found.push_back(&line);
+    }
+    return found;
+  }
+  const unsigned body = element.GetBodyTag();
+  if (!place || !body) return found;
+  for (unsigned tag : element.ListCellTags()) {
+    auto [first, end] = byTags_.equal_range(VekMappingElementIndex::HashOf({body, tag}, place));
+    for (; first != end; ++first) {
+      Line& line = lines_[first->second];
+      if (line.primitive && line.body == body && line.primitive->GetTag() == tag &&
+          place->Compare(line.place) == S_OK)
+        found.push_back(&line);
+    }
+  }
+  return found;
+}
+
+// ---- Which of them the user changed ----
+
+// Of the lines that have the tag of a round face those on the side that the element stands for.
+static void KeepOutlines(RasterLines::Lines& lines, VekGenItemMappingElt2& element,
+                         const VekMathPlane& projection) {
+  const VekListPtrVekFace faces = element.GetProvFaces();
+  if (!element.GetOutlineSide() || faces.Size() != 1) return;
+  VekListValVekIDrawItem_var items;
+  for (const RasterLines::Line* line : lines)
+    if (VekIDrawItem_var item = MakeRasterItem(line->primitive, 0, line->stabilizer)) items.Append(item);
+  VekKeepOutline(items, *faces[1], element.GetOutlineSide(), projection);
+  std::erase_if(lines, [&](const RasterLines::Line* line) {
+    return std::none_of(items.begin(), items.end(), [&](const VekIDrawItem_var& item) {
+      return dynamic_cast<VekDrwItem&>(*item->GetImpl(0)).GetGP() == line->primitive.Get();
+    });
+  });
+}
+
+// Of a breakout, in the view; none when a circle opens it.
+static std::vector<Polyline::Segment> ListSides(VekIDftGenBreakOut& breakout,
+                                                const VekMathPlane& projection) {
+  const ViewRegion region = ReadRegion(FindProfile(&breakout), ViewRegion::kOutside);
+  std::vector<VekMathPoint2D> corners;
+  for (const VekMathPoint2D& corner : region.corners) {
+    double x = 0, y = 0;
+    projection.Project(region.plane.Eval(corner.GetX(), corner.GetY()), x, y);
+    corners.emplace_back(x, y);
+  }
+  std::vector<Polyline::Segment> sides;
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    sides.push_back({corners[i], corners[(i + 1) % corners.size()], 0, 0});
+  return sides;
+}
+
+// Of the border of a breakout the side that the element stands for: it was made for an exact line, which
+// knows its number.
+static void KeepSide(RasterLines::Lines& lines, VekGenItemMappingElt2& element, const VekIView_var& view) {
+  VekISpecObject_var drawnBy;
+  int number = 0;
+  element.GetGMEOperatorReference(drawnBy);
+  element.GetGMEOperSegmentNumber(number);
+  const VekIDftGenBreakOut_var breakout = drawnBy;
+  if (!breakout || !number || lines.empty()) return;
+  const std::vector<Polyline::Segment> sides =
+      ListSides(*breakout, view->GetGenerSpec()->GetProjectionPlane());
+  std::erase_if(lines, [&](const RasterLines::Line* line) {
+    const std::vector<VekMathPoint2D> points = ReadPolyline(line->primitive).GetPoints();
+    if (points.empty() || sides.empty()) return points.empty();
+    VekMathPoint2D start, end;
+    GetPointInUnbreakView(view, points.front(), start);
+    GetPointInUnbreakView(view, points.back(), end);
+    auto measure = [&](const Polyline::Segment& side) {
+      return start.DistanceTo(side.FindNearest(start)) + end.DistanceTo(side.FindNearest(end));
+    };
+    const auto nearest = std::min_element(
+        sides.begin(), sides.end(),
+        [&](const Polyline::Segment& a, const Polyline::Segment& b) { return measure(a) < measure(b); });
+    return nearest - sides.begin() + 1 != number;
+  });
+}
+
+void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element) const {
+  const VekIView_var view = VekISpecObject_var(view_)->GetFather();
+  const VekIGenerSpec_var parameters = view;
+  if (!parameters || lines.empty()) return;
+  const VekMathPlane projection = parameters->GetProjectionPlane();
+  KeepOutlines(lines, element, projection);
+  KeepSide(lines, element, view);
+  if (const std::optional<VekLinePiece> changed = element.GetPiece(); changed && !lines.empty())
+    changed->KeepContinuations(lines, element.GetLineFrame(projection),
+                               [](const Line* line) { return ReadPolyline(line->primitive); });
+}
