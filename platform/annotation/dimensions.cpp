@@ -289,7 +289,10 @@ VEK_EXTENSION(VekEAnnFactory, VekCodeExtension, "View")
 VEK_ANSWERS(VekEAnnFactory, VekIAnnFactory)
 
 void VekDimensionDefinition::SetDimElement(int index, VekBaseUnknown* element, const VekMathPoint2D&, int) {
-  if (index == 0) element_ = element;
+  if (index == 0)
+    element_ = element;
+  else
+    hasSecondElement_ = element != nullptr;
 }
 
 VekDrwDimFactory::VekDrwDimFactory(VekIView* view) : view_(view) {}
@@ -303,6 +306,7 @@ static VekIDftLinkableObject_var FindThreadBehind(const VekIDrawItem_var& line) 
 
 HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definition,
                                           VekIDrwDimDimension_var& dimension) {
+  if (definition.HasSecondElement()) return E_INVALIDARG;
   const VekIDrawItem_var line = definition.GetElement();
   if (const VekIDftLinkableObject_var thread = FindThreadBehind(line))
     return CreateThreadDimension(definition, line, thread, dimension);
