@@ -114,6 +114,25 @@ TEST_F(GeneratedDimensions, StayWhereTheyAreWhenNothingChanged) {
   EXPECT_EQ(before, list());
 }
 
+// The end view of a shaft shows no circle at the bottom of a groove.
+TEST_F(GeneratedDimensions, OfGroovesStandWhereTheGrooveShows) {
+  part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 10), 40);
+  ExampleSketch ring(part, 30);
+  ring.AddCircle(25, 15, 10).AddCircle(25, 15, 7);
+  const VekISketch_var sketch = static_cast<VekISketch*>(ring);
+  VekListValVekI2DWFGeometry_var circles;
+  sketch->GetComponents(VekI2DCircle::ClassName(), circles);
+  const VekIDimCst_var bottom = VekCreateConstraint(
+      VekISpecObject_var(sketch),
+      {.type = VekCstCylinder, .first = circles[2], .isDiameter = true, .alongAxis = true});
+  part.factory->CreatePocket(ring, 5);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  Generate();
+  EXPECT_TRUE(Find(front, bottom));
+  EXPECT_FALSE(Find(top, bottom));
+}
+
 TEST_F(GeneratedDimensions, LeaveWithTheirConstraintAlone) {
   const double a[2] = {0, 0}, b[2] = {10, 0};
   VekDimensionDefinition byHand(VekDimLength);
