@@ -114,6 +114,30 @@ TEST_F(GeneratedDimensions, StayWhereTheyAreWhenNothingChanged) {
   EXPECT_EQ(before, list());
 }
 
+// Pads that lie side by side have their thickness in common.
+TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
+  const VekISpecObject_var beside =
+      part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(50, 5, 70, 25), 8);
+  part.Update();
+  const auto thicknessOf = [](const VekISpecObject_var& feature) { return VekListConstraints(feature)[1]; };
+  const VekIDimCst_var first = thicknessOf(pad), second = thicknessOf(beside),
+                       again = AddSize({.first = Face(60, 15, 0), .second = Face(60, 15, 8)});
+  Generate();
+  EXPECT_TRUE(Find(front, first));
+  EXPECT_FALSE(Find(front, second));
+  EXPECT_FALSE(Find(front, again));
+  VekSetTolerance(again, 0.1, -0.1);
+  Generate();
+  EXPECT_TRUE(Find(front, again)) << "it tells more than the first one";
+
+  VekPartServices::SetActive(VekISpecObject_var(first), false);
+  Generate();
+  EXPECT_FALSE(Find(front, first));
+  VekPartServices::SetActive(VekISpecObject_var(first), true);
+  Generate();
+  EXPECT_TRUE(Find(front, first) || Find(front, second));
+}
+
 // The end view of a shaft shows no circle at the bottom of a groove.
 TEST_F(GeneratedDimensions, OfGroovesStandWhereTheGrooveShows) {
   part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 10), 40);
@@ -301,6 +325,7 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
     VekGetGenerated<VekISpecObject>(view)->SetUpToDate(false);
     VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
   }
+  VekPartServices::SetActive(VekISpecObject_var(length), false);  // or it would tell that of the sketch
   const VekBaseUnknown_var wall = Face(30, 15, 20);
   VekListValVekISpecObject_var sketches;
   VekListValVekI2DWFGeometry_var lines;
@@ -353,6 +378,7 @@ TEST_F(GeneratedDimensions, OfUsersFeaturesAreThoseThatTheyPublish) {
   VekISpecObject_var own;
   VekOsmSUHandler("UdfFeature").Instanciate(own, part.document->GetSpecContainer());
   VekIDescendants_var(part.body)->Append(own);
+  VekPartServices::SetActive(VekListConstraints(pad)[1], false);
   const VekConstraintDefinition height = {.first = Face(25, 15, 0), .second = Face(25, 15, 8)};
   const VekIDimCst_var shown = VekCreateConstraint(own, height), hidden = VekCreateConstraint(own, height);
   PublishedSizes::published = shown;
