@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <set>
+#include <sstream>
 
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/measured_elements.h"
@@ -343,8 +345,10 @@ VekListValVekISpecObject_var VekListConstraints(VekISpecObject* owner) {
 int VekCountPlaces(const VekIDimCst_var& constraint) {
   const VekISpecObject_var feature = VekISpecObject_var(constraint)->GetFather();
   if (!feature || !VekFields(constraint).IsSet(kDrives)) return 1;
-  const std::string edges = VekFields(feature).GetString("Edges").ToStdString();  // a line each
-  int count = std::max(1, static_cast<int>(std::count(edges.begin(), edges.end(), '\n')));
+  std::istringstream names(VekFields(feature).GetString("Edges").ToStdString());
+  std::set<std::string> edges;  // one may have been picked twice
+  for (std::string name; std::getline(names, name);) edges.insert(name);
+  int count = std::max(1, static_cast<int>(edges.size()));
   VekListValVekBaseUnknown_var patterns;
   VekISpecAttrAccess_var(feature)->ListPointingObjects(VekIPattern::ClassName(), patterns);
   for (const VekBaseUnknown_var& pattern : patterns)
@@ -353,8 +357,8 @@ int VekCountPlaces(const VekIDimCst_var& constraint) {
   return count;
 }
 
-HRESULT VekSetTolerance(VekIDimCst* constraint, double first, double second) {
-  return constraint ? VekFields(constraint).SetDoubles(kTolerance, {first, second}) : E_INVALIDARG;
+HRESULT VekSetTolerance(VekIDimCst* constraint, double lower, double upper) {
+  return constraint ? VekFields(constraint).SetDoubles(kTolerance, {lower, upper}) : E_INVALIDARG;
 }
 
 void vek::ConstrainValues(const VekISpecObject_var& feature) {

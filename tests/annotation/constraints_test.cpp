@@ -104,6 +104,16 @@ TEST_F(Constraints, ShowTheValuesOfFeatures) {
   EXPECT_FALSE(Find(bracket.tappedHole, "Diameter")) << "what was drilled for a thread is no size of its own";
 }
 
+TEST_F(Constraints, CountAnEdgeOnceThatWasPickedTwice) {
+  const VekISpecObject_var rim =
+      bracket.factory->CreateFillet({VekPartServices::PickEdge(bracket.body, {84, 30, 25}),
+                                     VekPartServices::PickEdge(bracket.body, {60, 30, 25})},
+                                    1);
+  bracket.Update();
+  EXPECT_EQ(1, VekCountPlaces(Find(rim, "Radius")));
+  EXPECT_EQ(4, VekCountPlaces(Find(bracket.corners, "Radius")));
+}
+
 TEST_F(Constraints, DriveTheirFeature) {
   const VekIDimCst_var thickness = Find(bracket.plate, "Length"), depth = Find(bracket.tappedHole, "Depth");
   EXPECT_EQ(S_OK, VekICkeParm_var(thickness->GetValueParameter())->SetValue(0.02));
@@ -125,12 +135,12 @@ TEST_F(Constraints, DriveTheirFeature) {
   thread->GetText(name);
   EXPECT_EQ("M12", name);
 
-  double first = 0, second = 0;
+  double lower = 0, upper = 0;
   EXPECT_FALSE(VekIParmTolerance_var(depth->GetValueParameter())->HasTolerance());
-  VekSetTolerance(depth, 0.2, -0.1);
-  ASSERT_EQ(S_OK, VekIParmTolerance_var(depth->GetValueParameter())->GetTolerance(first, second));
-  EXPECT_EQ(0.2, first);
-  EXPECT_EQ(-0.1, second);
+  VekSetTolerance(depth, -0.1, 0.2);
+  ASSERT_EQ(S_OK, VekIParmTolerance_var(depth->GetValueParameter())->GetTolerance(lower, upper));
+  EXPECT_EQ(-0.1, lower);
+  EXPECT_EQ(0.2, upper);
 
   EXPECT_EQ(0, VekIMechanicalProperties_var(depth)->IsDeactivated());
   VekPartServices::SetActive(VekISpecObject_var(depth), false);

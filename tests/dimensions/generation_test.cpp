@@ -126,7 +126,7 @@ TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
   EXPECT_TRUE(Find(front, first));
   EXPECT_FALSE(Find(front, second));
   EXPECT_FALSE(Find(front, again));
-  VekSetTolerance(again, 0.1, -0.1);
+  VekSetTolerance(again, -0.1, 0.1);
   Generate();
   EXPECT_TRUE(Find(front, again)) << "it tells more than the first one";
 
@@ -469,7 +469,7 @@ TEST_F(DimensionEngine, TakesOtherViewsForOneRun) {
 
 TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
   const VekIDimCst_var height =
-      AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{0.1, -0.2}}});
+      AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{-0.2, 0.1}}});
   engine->AllowDesignToleranceCst(1);
   engine->InitGenDim();
   engine->Update();
@@ -477,8 +477,8 @@ TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
   ASSERT_TRUE(dimension);
   const VekRawColldouble tolerance = VekFields(dimension).GetDoubles("Tolerance");
   ASSERT_EQ(2, tolerance.Size());
-  EXPECT_EQ(-0.2, tolerance[1]);
-  EXPECT_EQ(0.1, tolerance[2]);
+  EXPECT_EQ(0.1, tolerance[1]);
+  EXPECT_EQ(-0.2, tolerance[2]);
   VekUnicodeString format;
   dimension->GetValue()->GetMainComponent()->GetTolerance()->GetName(format);
   EXPECT_EQ("TOL_NUM2", format);
