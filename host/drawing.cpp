@@ -424,6 +424,7 @@ void Drawing::MakeRoomForDimensions(double leastScale) {
 
 void Drawing::AddDimensions() {
   const double leastScale = GetScale() / 2;
+  ShowTolerances(sheet_);
   VekIGenDimSheet_var(sheet_)->GenerateDimensions();
   MakeRoomForDimensions(leastScale);
   VekListValVekIView_var marked;

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
+#include "platform/annotation/dimension_figure.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/visualisation/objects.h"
@@ -126,6 +127,19 @@ TEST_F(Dimensions, AreDrawnInTheirColor) {
   ASSERT_TRUE(drawn && drawn->GetChildren().Size());
   for (const VekRep* part : drawn->GetChildren())
     EXPECT_EQ(part->GetGraphicAttributeSet().color >> 8, 0xFF0000u);
+}
+
+TEST_F(Dimensions, WriteTolerancesAsDraftsmenDo) {
+  const VekIDrwDimDimension_var dimension = Make();
+  const struct {
+    double first, second;
+    const char* text;
+  } cases[] = {{0.1, -0.1, "100 \u00B10.1"}, {0.021, 0, "100 +0.021/0"},   {0, -0.25, "100 0/-0.25"},
+               {0.3, 0.1, "100 +0.3/+0.1"},  {-0.2, 0.1, "100 +0.1/-0.2"}, {0, 0, "100"}};
+  for (const auto& c : cases) {
+    dimension->SetTolerance(c.first, c.second, 0, 0);
+    EXPECT_EQ(c.text, vek::DimensionText(VekFields(dimension), 1).text);
+  }
 }
 
 TEST_F(Dimensions, MeasureWhatIsDrawn) {
