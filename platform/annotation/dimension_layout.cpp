@@ -98,10 +98,14 @@ bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
           leader.from + (leader.to - leader.from) * (0.1 / length);  // off the circle
       const VekMathVector2D way = leader.to - leader.from, onLevel = level.to - level.from;
       const double slant = std::abs(std::sin(2 * way.GetAngleTo(onLevel)));
-      const double cost = length + kAskew * (1 - slant) +
-                          kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings) +
-                          kMistake * drawn.CountMistakes({nullptr, start, leader.to}, kRoom * paper) +
-                          (drawn.MeetsText(start, leader.to) ? kThroughText : 0);
+      // What is quickly known comes first: most places are out of the question soon.
+      double cost = length + kAskew * (1 - slant);
+      if (cost >= least) continue;
+      cost += kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings);
+      if (cost >= least) continue;
+      if (drawn.MeetsText(start, leader.to)) cost += kThroughText;
+      if (cost >= least) continue;
+      cost += kMistake * drawn.CountMistakes({nullptr, start, leader.to}, kRoom * paper);
       if (cost >= least) continue;
       least = cost;
       dimension.place = place;
