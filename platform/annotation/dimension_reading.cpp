@@ -43,9 +43,12 @@ DimensionReader::Source DimensionReader::GetSource(const VekISpecObject_var& dim
   Source source;
   VekIDftLinkableObject_var link;
   const VekISpecAttrAccess_var access = dimension;
+  int status = VekDfsLinkStatus::kOther;
   dimension->GetAttribute(attribute)->GetExternalObject(0, 0, source.object);
-  VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, nullptr,
+  VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, &status,
                                         link.Receive());
+  // The part may live on in its file, and the model be without it.
+  if (!link && status == VekDfsLinkStatus::kTargetMissing) source.object = nullptr;
   source.isAway = link && !source.object;
   if (link) VekDfsLinksToolbox::GetRelativeTransfo(link, view_, source.place);
   return source;

@@ -143,7 +143,8 @@ class VekIDrwDimDimension : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwDimDimension)
   // Null once it is deleted.
   virtual VekIDimCst_var GetConstraint() = 0;
-  // Only what was made from one can lose it. One whose file is missing may come back.
+  // Or the place where its part stood. Only what was made from one can lose it; one whose file is missing may
+  // come back.
   virtual bool IsConstraintDeleted() = 0;
   virtual int GetStatus() = 0;  // 1: forced, and left alone by a generation
   virtual int GetType() = 0;

@@ -10,10 +10,11 @@ void ExistingDimensions::AddView(const VekIView_var& view, bool cleansUp) {
   for (int i = dimensions.Size(); i > 0; --i) {
     const VekIDrwDimDimension_var dimension = dimensions[i];
     if (!dimension) continue;
-    if (const VekIDimCst_var constraint = dimension->GetConstraint())
+    if (dimension->IsConstraintDeleted()) {
+      if (cleansUp) view->RemoveElement(dimensions[i]);
+    } else if (const VekIDimCst_var constraint = dimension->GetConstraint()) {
       byConstraint_[constraint->GetImpl(0)].push_back({constraint, dimension, view});
-    else if (cleansUp && dimension->IsConstraintDeleted())
-      view->RemoveElement(dimensions[i]);
+    }
   }
 }
 

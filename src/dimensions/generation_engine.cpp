@@ -163,11 +163,19 @@ VekGenDimStorage::Made VekGenDimStorage::Generate(int position, const VekIView_v
   return made;
 }
 
+// A view that was turned, or whose part was, may not show it any more.
+bool VekGenDimStorage::ShowsItsConstraint(const VekIDrwDimDimension_var& dimension,
+                                          const VekIView_var& view) const {
+  const VekGenDimCell* cell = view ? found_.FindCell(dimension->GetConstraint(), view) : nullptr;
+  return !cell || cell->state != VekDimHidden;
+}
+
 void VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {
   const VekIView_var now = VekIDrwEltInView_var(dimension)->GetView();
   const VekUnicodeString name = VekISpecObject_var(dimension)->GetDisplayName();
+  const bool moves = !ShowsItsConstraint(dimension, now) || ReadDraftingSetting("GenDimAutoTrans", 0);
   statusDimension_ = dimension;
-  if (!now || now->IsEqual(best) || !ReadDraftingSetting("GenDimAutoTrans", 0)) {
+  if (!now || now->IsEqual(best) || !moves) {
     statusText_.Append("Constraint Already represented by Dimension : ");
     statusText_.Append(name);
     return;

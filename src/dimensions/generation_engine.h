@@ -84,7 +84,8 @@ class VekGenDimStorage : public VekIGenDimStorage {
   };
   Made Generate(int position, const VekIView_var& view, const VekIDrwPropTBManager_var& toolbar,
                 int toolbarFlag);
-  // Into the best view, when the user wants that. Tells it in the status.
+  bool ShowsItsConstraint(const VekIDrwDimDimension_var& dimension, const VekIView_var& view) const;
+  // Into the best view, when the user wants that or its own one can't show it. Tells it in the status.
   void Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best);
   VekIDimCst_var GetConstraint(int position) const { return found_.constraints[position]; }
 
