@@ -204,7 +204,7 @@ std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view, do
       continue;
     LaidOutDimension dimension(feature, turn, paper);
     const DimensionPlace& place = dimension.place;
-    if (place.isComplete && place.lineFrom.DistanceTo(place.lineTo) > 0) found.push_back(dimension);
+    if (place.IsDrawn() && place.lineFrom.DistanceTo(place.lineTo) > 0) found.push_back(dimension);
   }
   return found;
 }
@@ -259,7 +259,7 @@ std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {
   const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
   for (const VekISpecObject_var& feature : view->GetDimensions()) {
     const LaidOutDimension dimension(feature, turn, paper);
-    if (!dimension.place.isComplete) continue;
+    if (!dimension.place.IsDrawn()) continue;
     const DimensionFigure figure = dimension.GetFigure(paper);
     if (figure.heads.empty()) continue;  // nothing is drawn
     for (const auto& lines : {figure.lines, figure.ListArcPieces()})
