@@ -26,9 +26,9 @@ std::string DescribeValues(const py::tuple& given) {
   constexpr std::size_t kLongest = 60;
   std::string text;
   for (const py::handle one : given) {
-    std::string value = py::repr(one).cast<std::string>();
-    if (value.size() > kLongest) value = value.substr(0, kLongest) + "…";
-    text += (text.empty() ? "" : ", ") + value;
+    const py::str whole = py::repr(one);
+    text += (text.empty() ? "" : ", ") + ReadText(whole[py::slice(0, kLongest, 1)]);
+    if (py::len(whole) > kLongest) text += "…";
   }
   return "(" + text + ")";
 }

@@ -92,49 +92,68 @@ static std::string WriteSentence(const std::string& place, std::string text) {
   return place + ": " + text;
 }
 
-// Where the script was when it happened, also when that was in a module that it called.
-static std::string FindPlace(const std::string& path, const py::object& trace) {
-  int line = 0;
-  for (py::object at = trace; at && !at.is_none(); at = at.attr("tb_next"))
-    if (at.attr("tb_frame").attr("f_code").attr("co_filename").cast<std::string>() == path)
-      line = at.attr("tb_lineno").cast<int>();
-  return line ? path + ", line " + std::to_string(line) : path;
+// The file that is run, and where its author's modules lie. A script may change the current folder.
+struct Script {
+  explicit Script(const std::string& path)
+      : path(path), folder(std::filesystem::absolute(path).parent_path()) {}
+  // As the author would name it. Empty for a file that others wrote.
+  std::string NameOwnFile(const std::string& file) const {
+    if (file == path) return path;
+    const std::string inside = std::filesystem::path(file).lexically_relative(folder);
+    const bool isInstalled = inside.find("-packages/") != std::string::npos;
+    if (inside.empty() || inside.starts_with("..") || isInstalled) return "";
+    return std::filesystem::path(path).parent_path() / inside;
+  }
+
+  const std::string path, folder;
+};
+
+// Where the script was when it happened, or the innermost of the modules that its author wrote.
+static std::string FindPlace(const Script& script, const py::object& trace) {
+  std::string place = script.path;
+  for (py::object at = trace; at && !at.is_none(); at = at.attr("tb_next")) {
+    const std::string file =
+        script.NameOwnFile(ReadText(at.attr("tb_frame").attr("f_code").attr("co_filename")));
+    if (!file.empty()) place = file + ", line " + ReadText(at.attr("tb_lineno"));
+  }
+  return place;
 }
 
-static std::string Explain(const std::string& path, const py::error_already_set& error) {
+static std::string Explain(const Script& script, const py::error_already_set& error) {
   const py::object value = error.value();
-  const std::string text = py::str(value).cast<std::string>(),
-                    type = error.type().attr("__name__").cast<std::string>();
-  if (error.matches(PyExc_SyntaxError) && !value.attr("lineno").is_none())
-    return WriteSentence(path + ", line " + py::str(value.attr("lineno")).cast<std::string>(),
-                         py::str(value.attr("msg")).cast<std::string>());
-  const std::string place = FindPlace(path, error.trace());
+  if (error.matches(PyExc_SyntaxError) && !value.attr("lineno").is_none()) {
+    const std::string file = script.NameOwnFile(ReadText(value.attr("filename")));
+    if (!file.empty())
+      return WriteSentence(file + ", line " + ReadText(value.attr("lineno")), ReadText(value.attr("msg")));
+  }
+  const std::string place = FindPlace(script, error.trace()), text = ReadText(value),
+                    type = ReadText(error.type().attr("__name__"));
   if (error.matches(py::module_::import(kModule).attr(kError))) return WriteSentence(place, text);
   return WriteSentence(place, text.empty() ? type : type + ": " + text);
 }
 
-// Scripts may end themselves: without a word, or a number other than 0, all is well.
+// Scripts may end themselves: without a word, or with 0, all is well.
 static bool IsGoodEnd(const py::error_already_set& error) {
   if (!error.matches(PyExc_SystemExit)) return false;
   const py::object code = error.value().attr("code");
-  return code.is_none() || code.equal(py::int_(0));
+  Argument<int> number;
+  return code.is_none() || (number.Read(code) && number.value == 0);
 }
 
-static std::string Run(const std::string& path, const std::string& source,
+static std::string Run(const Script& script, const std::string& source,
                        const std::vector<VekNamedObject>& objects) {
   try {
     const py::module_ module = py::module_::import(kModule), builtins = py::module_::import("builtins");
-    const std::string folder = std::filesystem::absolute(path).parent_path();
-    py::module_::import("sys").attr("path").attr("insert")(0, folder);
+    py::module_::import("sys").attr("path").attr("insert")(0, script.folder);
     py::dict names = py::module_::import("__main__").attr("__dict__");
-    names["__file__"] = path;
+    names["__file__"] = script.path;
     for (const ScriptOperation& operation : ListScriptOperations())
       names[operation.interfaceName] = module.attr(operation.interfaceName);
     for (const VekNamedObject& one : objects) names[one.name.c_str()] = ToPython(one.object);
-    builtins.attr("exec")(builtins.attr("compile")(py::bytes(source), path, "exec"), names);
+    builtins.attr("exec")(builtins.attr("compile")(py::bytes(source), script.path, "exec"), names);
     return "";
   } catch (const py::error_already_set& error) {
-    return IsGoodEnd(error) ? "" : Explain(path, error);
+    return IsGoodEnd(error) ? "" : Explain(script, error);
   }
 }
 
@@ -154,5 +173,5 @@ VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<Ve
   const std::string source{std::istreambuf_iterator<char>(file), {}};
   ChooseEncoding();
   const py::scoped_interpreter python(false);  // Ctrl+C goes on ending the whole program
-  return Run(path.ToStdString(), source, objects);
+  return Run(Script(path.ToStdString()), source, objects);
 }

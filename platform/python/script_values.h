@@ -17,6 +17,9 @@ struct PythonObject {
 // None for no object.
 py::object ToPython(const VekBaseUnknown_var& object);
 
+// As Python prints it. What has no text, or one that fails, costs letters and nothing else.
+std::string ReadText(py::handle given);
+
 // Text, number or object. None for anything else.
 std::optional<VARIANT> ReadValue(py::handle given);
 

@@ -25,6 +25,14 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
       {"import sys; sys.exit()", ""},
       {"import json; json.loads('{')", ", line 7: JSONDecodeError: "},
       {"import sys; assert sys.stdout.encoding == 'utf-8', sys.stdout.encoding", ""},
+      {"class PartMissing(Exception):\n  def __str__(self): return 'no part ' + 7\nraise PartMissing()",
+       ", line 9: PartMissing."},
+      {"class Odd:\n  def __eq__(self, other): raise PartMissing()\nimport sys; sys.exit(Odd())",
+       ", line 9: SystemExit: <"},
+      {"raise ValueError('\\udcff')", R"(, line 7: ValueError: \udcff.)"},
+      {"front.SetStyleName('\\udcff')", R"(SetStyleName takes (text), and was given ('\udcff').)"},
+      {"front.SetStyleName('x' * 40 + 'ü' * 20)", "üüüüüüü…): it can't be done with them."},
+      {"eval('(')", ", line 7: SyntaxError: "},
   };
   for (const auto& c : cases) {
     const std::string said = Run(c.script);
@@ -32,6 +40,23 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
     EXPECT_EQ(said.empty(), !*c.said) << said;
   }
   EXPECT_THAT(VekRunPython("/no/such/script.py", {}).ToStdString(), HasSubstr("can't be read. Choose"));
+}
+
+TEST_F(ScriptedSheet, NamesTheLineInAModuleOfTheAuthor) {
+  const std::string module = "parts_" + std::to_string(getpid()), file = testing::TempDir() + module + ".py";
+  const struct {
+    const char *lines, *script, *said;
+  } cases[] = {{"\n\nx = (1,", "", ", line 3: '(' was never closed."},
+               {"\nfrnt", "", ", line 2: NameError: name 'frnt' is not defined."},
+               {"def f(view):\n  view.SetScale(0)", ".f(front)", ", line 2: SetScale refuses (0)"},
+               {"import json\ndef f():\n  json.loads('{')", ".f()", ", line 3: JSONDecodeError: "}};
+  for (const auto& c : cases) {
+    std::ofstream(file) << c.lines;
+    EXPECT_THAT(
+        Run("import sys; sys.dont_write_bytecode = True; import " + module + "\n" + module + c.script),
+        HasSubstr(file + c.said));
+  }
+  std::remove(file.c_str());
 }
 
 TEST_F(ScriptedSheet, LooksAsBeforeWhenAnOperationFails) {
