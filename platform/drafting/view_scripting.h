@@ -269,9 +269,9 @@ class VekIADrawingDomain : public virtual VekIABase {
   virtual HRESULT CreateHatchingPattern(const char16_t* name, int count, double offset, double angle,
                                         SAFEARRAY* pitches, SAFEARRAY* lineTypes, SAFEARRAY* thicknesses,
                                         SAFEARRAY* colors) = 0;
-  virtual HRESULT CreateDottingPattern(const char16_t* name, double pitch, int dots, int color,
+  virtual HRESULT CreateDottingPattern(const char16_t* name, double pitch, int dots, unsigned color,
                                        int shifted) = 0;
-  virtual HRESULT CreateColoringPattern(const char16_t* name, int color) = 0;
+  virtual HRESULT CreateColoringPattern(const char16_t* name, unsigned color) = 0;
   virtual HRESULT CreateNonePattern(const char16_t* name) = 0;
 };
 VEK_HANDLES(VekIADrawingDomain);

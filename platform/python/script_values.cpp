@@ -50,6 +50,13 @@ bool Argument<int>::Read(py::handle given) {
 bool Argument<std::int16_t>::Read(py::handle given) {
   return ReadInteger(given, value);
 }
+bool Argument<unsigned>::Read(py::handle given) {
+  int withSign = 0;
+  if (ReadInteger(given, value)) return true;
+  const bool fits = ReadInteger(given, withSign);
+  value = static_cast<unsigned>(withSign);
+  return fits;
+}
 bool Argument<VARIANT_BOOL>::Read(py::handle given) {
   long long number = 0;
   if (!ReadInteger(given, number)) return false;

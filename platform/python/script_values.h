@@ -57,6 +57,12 @@ struct Argument<std::int16_t> : GivenArgument<std::int16_t> {
   static constexpr const char* kind = "whole number";
   bool Read(py::handle given);
 };
+// Colours alone have no sign. Scripts of old write a red as the negative number that has its bits.
+template <>
+struct Argument<unsigned> : GivenArgument<unsigned> {
+  static constexpr const char* kind = "colour";
+  bool Read(py::handle given);
+};
 template <>
 struct Argument<VARIANT_BOOL> : GivenArgument<VARIANT_BOOL> {
   static constexpr const char* kind = "True or False";

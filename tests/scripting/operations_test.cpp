@@ -11,6 +11,7 @@ part = model.GetItem(1)
 given = {
   "number": [inf, nan, 0, 1, -1, 20, 30, 1e300],
   "whole number": [0, 1, -1, 2, 5, 100000, -2147483648],
+  "colour": [0, 0xff800000, -1],
   "True or False": [True, False],
   "text": ["", "x", "SectionView", "VekOffsetSectionProfile", "VekAlignedSectionProfile", "Aligned", "Offset"],
   "list": [[], [1], ["a"], [inf] * 6, [nan] * 8, [inf] * 9, [0] * 6, [0] * 9, [0] * 12, FRONT, [0, 0, 9], [model],

@@ -86,6 +86,20 @@ assert front.GetAngle() == 0.5 and front.GetScale() == 4
   EXPECT_EQ(VekIView_var(front)->GetViewType(), VekDrwIsometricView);
 }
 
+// Views count their raster modes from 1, new ones from 0.
+TEST_F(ScriptedSheet, ShadesNewViewsAsAskedFor) {
+  EXPECT_EQ(Run(R"(
+properties.SetRepresentationMode(3)
+for mode in [1, 2, 3, 4]:
+  properties.SetRasterMode(mode)
+  view = make()
+  assert view.GetRasterMode() == mode + 1, (mode, view.GetRasterMode())
+  front.ApplyGenerationProperties(view.GetGenerationProperties())
+  assert front.GetRasterMode() == mode + 1, (mode, front.GetRasterMode())
+)"),
+            "");
+}
+
 TEST_F(ScriptedSheet, TakesStylesFromTheirFolderAlone) {
   EXPECT_EQ(Run(R"(
 for style in ["../ISO.xml", "/etc/passwd", "..", "C:\\style.xml"]:
