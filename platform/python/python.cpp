@@ -172,6 +172,10 @@ VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<Ve
     return path + " can't be read. Choose a file that holds a script.";
   const std::string source{std::istreambuf_iterator<char>(file), {}};
   ChooseEncoding();
+  std::error_code error;
+  const std::filesystem::path folder = std::filesystem::current_path(error);
   const py::scoped_interpreter python(false);  // Ctrl+C goes on ending the whole program
-  return Run(Script(path.ToStdString()), source, objects);
+  const std::string problem = Run(Script(path.ToStdString()), source, objects);
+  std::filesystem::current_path(folder, error);
+  return problem;
 }
