@@ -4,7 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
-#include <map>
+#include <set>
 
 #include "platform/python/operations.h"
 #include "platform/runtime/documents.h"
@@ -24,7 +24,31 @@ static std::string DescribeObject(const PythonObject& self) {
   return "<" + (named ? named->GetAlias().ToStdString() : std::string(self.object->IsA())) + ">";
 }
 
-static py::object CallOperation(const ScriptOperation& operation, const py::args& given) {
+static std::string CountValues(std::size_t count) {
+  return std::to_string(count) + (count == 1 ? " value" : " values");
+}
+
+// In the order of the operation, whether a script gives them by place or by name.
+static std::vector<py::handle> PlaceValues(const ScriptOperation& operation, const py::tuple& byPlace,
+                                           const py::kwargs& byName) {
+  std::vector<py::handle> values(byPlace.begin(), byPlace.end());
+  std::string missing;
+  for (std::size_t i = values.size(); i < operation.taken.size(); ++i) {
+    const char* const name = operation.taken[i].name.c_str();
+    if (byName.contains(name))
+      values.push_back(byName[name].ptr());
+    else
+      missing += (missing.empty() ? "" : ", ") + operation.taken[i].name;
+  }
+  if (!missing.empty()) RaiseSentence(std::string(operation.name) + " was not given " + missing + ".");
+  if (byPlace.size() + byName.size() != operation.taken.size())
+    RaiseSentence(std::string(operation.name) + " takes " + CountValues(operation.taken.size()) +
+                  ", and was given " + std::to_string(byPlace.size() + byName.size()) + ".");
+  return values;
+}
+
+static py::object CallOperation(const ScriptOperation& operation, const py::args& given,
+                                const py::kwargs& byName) {
   if (!given.size() || !py::isinstance<PythonObject>(given[0]))
     RaiseSentence(std::string(operation.interfaceName) + "." + operation.name +
                   " needs an object as its first value.");
@@ -33,35 +57,43 @@ static py::object CallOperation(const ScriptOperation& operation, const py::args
   if (!self.object->Supports(*operation.interfaceId))
     RaiseSentence(DescribeObject(self) + " has no operation " + operation.interfaceName + "." +
                   operation.name + ".");
-  return operation.call(*self.object, given[py::slice(1, given.size(), 1)]);
+  return operation.call(*self.object, PlaceValues(operation, given[py::slice(1, given.size(), 1)], byName));
 }
 
 // Python finds the operations of an object here: `plendor.VekIADrawingScale.SetScale`.
 static void AddOperations(const py::module_& module) {
   const py::object newNamespace = py::module_::import("types").attr("SimpleNamespace");
+  py::options options;
+  options.disable_function_signatures();  // the manual has better ones
   for (const ScriptOperation& operation : ListScriptOperations()) {
     if (!py::hasattr(module, operation.interfaceName)) module.attr(operation.interfaceName) = newNamespace();
-    module.attr(operation.interfaceName).attr(operation.name) =
-        py::cpp_function([&operation](const py::args& given) { return CallOperation(operation, given); },
-                         py::name(operation.name));
+    module.attr(operation.interfaceName).attr(operation.name) = py::cpp_function(
+        [&operation](const py::args& given, const py::kwargs& byName) {
+          return CallOperation(operation, given, byName);
+        },
+        py::name(operation.name), py::doc(WriteManual(operation).c_str()));
   }
 }
 
-static py::object FindOperation(const py::object& self, const std::string& name) {
-  const VekBaseUnknown_var object = self.cast<PythonObject&>().object;
+// Those that a plain name means.
+static std::vector<const ScriptOperation*> ListOperationsOf(const PythonObject& self) {
+  std::vector<const ScriptOperation*> operations;
+  std::set<std::string> names;
   for (const ScriptOperation& operation : ListScriptOperations())
-    if (operation.name == name && object->Supports(*operation.interfaceId)) {
+    if (self.object->Supports(*operation.interfaceId) && names.insert(operation.name).second)
+      operations.push_back(&operation);
+  return operations;
+}
+
+static py::object FindOperation(const py::object& self, const std::string& name) {
+  const PythonObject& object = self.cast<PythonObject&>();
+  for (const ScriptOperation* operation : ListOperationsOf(object))
+    if (operation->name == name) {
       const py::object function =
-          py::module_::import(kModule).attr(operation.interfaceName).attr(operation.name);
+          py::module_::import(kModule).attr(operation->interfaceName).attr(operation->name);
       return py::reinterpret_steal<py::object>(PyMethod_New(function.ptr(), self.ptr()));
     }
-  throw py::attribute_error(DescribeObject(self.cast<PythonObject&>()) + " has no operation " + name);
-}
-static std::vector<std::string> ListOperationsOf(const PythonObject& self) {
-  std::vector<std::string> names;
-  for (const ScriptOperation& operation : ListScriptOperations())
-    if (self.object->Supports(*operation.interfaceId)) names.push_back(operation.name);
-  return names;
+  throw py::attribute_error(DescribeObject(object) + " has no operation " + name);
 }
 
 PYBIND11_EMBEDDED_MODULE(plendor, module) {
@@ -70,9 +102,11 @@ PYBIND11_EMBEDDED_MODULE(plendor, module) {
       .def("__dir__",
            [](const PythonObject& self) {
              py::list names;
-             for (const std::string& name : ListOperationsOf(self)) names.append(name);
+             for (const ScriptOperation* operation : ListOperationsOf(self)) names.append(operation->name);
              return names;
            })
+      .def_property_readonly("__doc__",
+                             [](const PythonObject& self) { return WriteManual(ListOperationsOf(self)); })
       .def("__repr__", &DescribeObject)
       .def("__hash__", [](const PythonObject& self) { return std::hash<void*>()(self.object->GetImpl(0)); })
       .def("__eq__", [](const PythonObject& self, const py::object& other) {

@@ -89,8 +89,9 @@ bool Argument<const VARIANT&>::Read(py::handle given) {
   return read.has_value();
 }
 bool Argument<SAFEARRAY*>::Read(py::handle given) {
-  if (!py::isinstance<py::list>(given) && !py::isinstance<py::tuple>(given)) return false;
-  for (const py::handle element : py::reinterpret_borrow<py::sequence>(given)) {
+  if (!PySequence_Check(given.ptr()) || py::isinstance<py::str>(given) || py::isinstance<py::bytes>(given))
+    return false;
+  for (const py::object element : py::reinterpret_borrow<py::sequence>(given)) {
     const auto value = ReadValue(element);
     if (!value) return false;
     array.values.push_back(*value);

@@ -78,6 +78,11 @@ for plane in [(0, 0, 0, 0, 0, 1), (1, 0, 0, 2, 0, 0), (1, 0, 0, 0, float("inf"),
 assert front.GetProjectionPlaneNormal() == (1, 0, 0)
 front.DefineType8View(1, 0, 0, 2, 0, 0)
 assert front.GetProjectionPlaneNormal() == (1, 0, 0)
+import array
+for given in [tuple(TOP), array.array("d", TOP)]:  # as libraries for numbers have them
+  front.SetProjectionPlane(FRONT)
+  front.SetProjectionPlane(given)
+  assert front.GetProjectionPlaneNormal() == (0, 0, 1)
 front.SetAngle(0.5)
 front.SetScale(4)
 assert front.GetAngle() == 0.5 and front.GetScale() == 4
