@@ -107,12 +107,15 @@ class VekIDibViewComponent : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDibViewComponent);
 
-// Scripting face of a view.
+// How a view stands on its sheet, for scripts.
 class VekIADrawingView : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIADrawingView)
   // The view that a projection or auxiliary view derives from; fails when there is none.
   virtual HRESULT get_ReferenceView(VekIADrawingView** view) = 0;
+  // By which the view is turned on its sheet, in radians.
   virtual HRESULT GetAngle(double& angle) = 0;
+  // Turns the view on its sheet.
+  //   angle   in radians, counter-clockwise
   virtual HRESULT SetAngle(double angle) = 0;
 };
 VEK_HANDLES(VekIADrawingView);
