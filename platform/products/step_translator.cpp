@@ -235,7 +235,7 @@ class Translator {
   Handle(XCAFDoc_ColorTool) colors_;
   Content content_;
   std::pair<TDF_Label, std::string> nameOfWhole_;  // of the only product that stands in no other
-  TopLoc_Location wayBack_;  // of solids, to where they lie in their part
+  TopLoc_Location wayBack_;                        // of solids, to where they lie in their part
   std::map<std::string, int> converted_;
   bool hadSolids_ = false;
   std::optional<SolidReaders> readers_;

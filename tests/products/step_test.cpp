@@ -179,7 +179,8 @@ TEST(ReadStep, FreeFormBody) {
 TEST(ReadStep, AProductWithoutNameIsCalledAsItsFile) {
   std::string text = ReadText(kExamples + "knob.step");
   for (const char* name : {"'Knob 2'", "'Open CASCADE STEP translator 7.6 1'", "''"}) {
-    const std::string before = "PRODUCT('Knob 2','Knob 2'", after = std::string("PRODUCT(") + name + "," + name;
+    const std::string before = "PRODUCT('Knob 2','Knob 2'",
+                      after = std::string("PRODUCT(") + name + "," + name;
     ASSERT_NE(text.find(before), std::string::npos);
     std::string changed = text;
     changed.replace(text.find(before), before.size(), after);
