@@ -9,6 +9,7 @@ find_package(TBB REQUIRED COMPONENTS tbbmalloc_proxy)
 pkg_check_modules(CAIRO REQUIRED IMPORTED_TARGET cairo)
 pkg_check_modules(SQLITE REQUIRED IMPORTED_TARGET sqlite3)
 pkg_check_modules(PYTHON REQUIRED IMPORTED_TARGET python3-embed)
+find_package(Python3 REQUIRED COMPONENTS Interpreter)
 
 # The geometry kernel. Its headers warn, so they come as system headers.
 add_library(kernel INTERFACE)
