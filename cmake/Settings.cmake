@@ -21,8 +21,9 @@ endif()
 
 add_compile_options(-Wall -Wextra -Wno-unused-parameter)
 if(CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
-  # Newer compilers warn of classes that have calls of their own beside those of an interface with the same name.
-  add_compile_options(-Wno-overloaded-virtual)
+  # Newer compilers warn of classes that have calls of their own beside those of an interface with the same name; and of
+  # references into what a function was given, as soon as it was given a temporary text besides.
+  add_compile_options(-Wno-overloaded-virtual -Wno-dangling-reference)
 endif()
 # Line tables are enough for stack traces, and link several times faster than full debug data.
 set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")

@@ -113,7 +113,10 @@ static TopoDS_Shape MakeSpot() {
 
 static void CutSpotInKernel(benchmark::State& state) {
   const TopoDS_Shape rack = MakeRack(), spot = MakeSpot();
-  for (auto _ : state) benchmark::DoNotOptimize(BRepAlgoAPI_Common(rack, spot).Shape());
+  for (auto _ : state) {
+    TopoDS_Shape common = BRepAlgoAPI_Common(rack, spot).Shape();
+    benchmark::DoNotOptimize(common);
+  }
 }
 BENCHMARK(CutSpotInKernel)->Unit(benchmark::kMillisecond);
 
