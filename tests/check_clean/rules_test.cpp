@@ -1,6 +1,8 @@
 // What rules find wrong in a drawing, and how they mend it.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "platform/check_clean/check_clean.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/services.h"

@@ -15,6 +15,7 @@
 #include <functional>
 #include <numeric>
 #include <set>
+#include <sstream>
 
 #include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/generated_items.h"
