@@ -341,7 +341,7 @@ void WriteRoundedBlock(const std::string& path, bool isFaulty) {
   const TopoDS_Shape rounded = rounding.Shape();
   for (TopExp_Explorer corner(rounded, TopAbs_VERTEX); corner.More() && isFaulty; corner.Next())
     if (BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())).Distance({30, 0, 0}) < 1)
-      BRep_Builder().UpdateVertex(TopoDS::Vertex(corner.Current()), gp_Pnt(29, -15, 0), 0);
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(corner.Current()), gp_Pnt(29, -1.78, 0), 0);
   STEPControl_Writer writer;
   writer.Transfer(rounded, STEPControl_AsIs);
   writer.Write(path.c_str());
