@@ -77,7 +77,8 @@ const std::vector<Option>& ListOptions() {
       {"--shaded", "", "shade the isometric view", Calls(ShadeIsometricView)},
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},
-      {"--raster", "", "find out what can be seen on a grid instead of exactly: for very large models",
+      {"--raster", "",
+       "find out what can be seen on a grid instead of exactly: for many equal parts with intricate faces",
        Calls(DrawWithRasterEngine)},
       {"--clean", "RULE", "mend what this rule finds in a drawing that was kept",
        [](const std::string& rule, Request& request) {
