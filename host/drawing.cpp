@@ -255,7 +255,7 @@ void Drawing::LayOut() {
   const VekSheetSize size = VekGetSheetSize(sheet_);
   const double scale = LayOutSheet(views, size.width, size.height);
   VekSetSheetScale(sheet_, scale);
-  for (const DrawnView& view : views_) view.view->SetScale(scale * view.enlargement);
+  for (const DrawnView& view : views_) view.view->SetScale(GetScaleOfView(view, scale));
 }
 
 static void FollowParent(const DrawnView& view) {
