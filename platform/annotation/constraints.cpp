@@ -120,8 +120,8 @@ ConstraintMath::ConstraintMath(const VekIDimCst_var& constraint) : constraint_(c
   const VekIParmAsStored_var value = constraint->GetValueParameter();
   if (!value || FAILED(constraint->GetElements(nullptr, elements_[0], elements_[1], elements_[2]))) return;
   value_ = value->GetStoredValue();
-  if (elements_[1] && !(b_ = VekLookAtElement(elements_[1]))) return;
-  a_ = VekLookAtElement(elements_[0]);
+  if (elements_[1] && !(b_ = VekLookAtRest(elements_[1]))) return;
+  a_ = elements_[1] ? VekLookAtRest(elements_[0]) : VekLookAtElement(elements_[0]);
   if (a_ && b_ && VekStandsOn(*b_, *a_)) std::swap(a_, b_);
   for (const VekIBRepAccess_var name : elements_)
     if (const VekBody_var body = name && body_.IsEmpty() ? name->GetBody() : VekBody_var())

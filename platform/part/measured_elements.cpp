@@ -5,10 +5,12 @@
 #include <ElCLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <cmath>
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/naming.h"
+#include "platform/part/threads.h"
 #include "platform/sketch/planes.h"
 
 using Element = VekMeasuredElement;
@@ -126,6 +128,24 @@ std::optional<Element> VekLookAtElement(const VekBaseUnknown_var& element) {
     piece->GetBoundingBox(box);
     found->box.AddBox(box);
   }
+  return found;
+}
+
+std::optional<Element> VekLookAtRest(const VekBaseUnknown_var& element) {
+  std::optional<Element> found = VekLookAtElement(element);
+  if (!found || found->kind != Element::kLine) return found;
+  double low = INFINITY, high = -INFINITY;
+  for (const VekBaseUnknown_var& name : VekListWalls(element)) {
+    const std::optional<Element> wall = VekLookAtElement(name);
+    if (!wall || wall->kind != Element::kPlane) continue;
+    const double middle = (wall->point - found->point) * found->direction;
+    low = std::min(low, middle - wall->GetReach(-found->direction));
+    high = std::max(high, middle + wall->GetReach(found->direction));
+  }
+  if (low >= high) return found;
+  found->ends[0] = found->point + found->direction * low;
+  found->ends[1] = found->point + found->direction * high;
+  found->point = found->ends[0] + (found->ends[1] - found->ends[0]) * 0.5;
   return found;
 }
 

@@ -11,13 +11,8 @@
 
 // Those that bear the name, or were raised on an element of a sketch.
 static std::vector<VekCell*> ListFaces(const VekBaseUnknown_var& element) {
-  VekListValVekBaseUnknown_var names;
-  const VekISpecObject_var inSketch = VekI2DWFGeometry_var(element);
-  const VekITerTechRes_var sketch = inSketch ? inSketch->GetFather() : VekISpecObject_var();
-  if (sketch)
-    sketch->GetBRepAccesses(element, names);
-  else
-    names.Append(element);
+  VekListValVekBaseUnknown_var names = VekListWalls(element);
+  names.Append(element);
   std::vector<VekCell*> faces;
   for (const VekIBRepAccess_var name : names) {
     VekListPtrVekCell cells;

@@ -234,6 +234,26 @@ TEST_F(Constraints, OfSketchesTellWhatWasDrawn) {
   EXPECT_EQ(4, edges.Size());
 }
 
+// The sketch of a slit reaches into a bore, and beyond the part on the other side.
+TEST(SlitPart, IsMeasuredWhereItsSlitShows) {
+  ExamplePart part("Clamp");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30).AddCircle(15, 15, 10), 8);
+  const VekISketch_var slit = static_cast<VekISketch*>(ExampleSketch(part, 8).AddRectangle(15, 14, 80, 16));
+  part.factory->CreatePocket(slit, 8);
+  part.Update();
+  VekListValVekI2DWFGeometry_var sides;
+  slit->GetComponents(VekI2DLine::ClassName(), sides);
+  const VekIDimCst_var width =
+      VekCreateConstraint(VekISpecObject_var(slit), {.first = sides[1], .second = sides[3]});
+  VekDimMath math;
+  ASSERT_TRUE(VekSolveConstraint(width, kFromAbove, math));
+  VekMathPoint from, to;
+  math.GetMeasuredPoints(from, to);
+  EXPECT_NEAR(50, from.GetX(), 1e-3);
+  EXPECT_NEAR(50, to.GetX(), 1e-3);
+  EXPECT_NEAR(2, ValueOf(width), 1e-9);
+}
+
 // A plate of 40 × 20 × 5 that stands askew, with a boss of ⌀8 × 6 and a hole of ⌀4, 3 deep.
 struct TiltedPlate : ExamplePart {
   TiltedPlate() : ExamplePart("Plate") {
