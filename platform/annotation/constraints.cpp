@@ -123,9 +123,13 @@ ConstraintMath::ConstraintMath(const VekIDimCst_var& constraint) : constraint_(c
   if (elements_[1] && !(b_ = VekLookAtRest(elements_[1]))) return;
   a_ = elements_[1] ? VekLookAtRest(elements_[0]) : VekLookAtElement(elements_[0]);
   if (a_ && b_ && VekStandsOn(*b_, *a_)) std::swap(a_, b_);
-  for (const VekIBRepAccess_var name : elements_)
-    if (const VekBody_var body = name && body_.IsEmpty() ? name->GetBody() : VekBody_var())
-      body->GetBoundingBox(body_);
+  for (const VekBaseUnknown_var& element : elements_) {
+    VekListValVekBaseUnknown_var names = VekListWalls(element);
+    names.Append(element);
+    for (const VekIBRepAccess_var name : names)
+      if (const VekBody_var body = name && body_.IsEmpty() ? name->GetBody() : VekBody_var())
+        body->GetBoundingBox(body_);
+  }
 }
 
 // To the nearer side of the body, and beyond it.
