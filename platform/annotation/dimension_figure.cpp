@@ -13,7 +13,8 @@ using Keys = DimensionKeys;
 
 // ---- Place ----
 
-DimensionPlace::DimensionPlace(const VekFields& dimension) {
+DimensionPlace::DimensionPlace(const VekFields& dimension)
+    : isInSight(!dimension.GetBoolean(Keys::kOutOfSight)) {
   const VekRawColldouble xy = dimension.GetDoubles(Keys::kPoints), move = dimension.GetDoubles(Keys::kShift);
   if (xy.Size() < 8) return;
   from = {xy[1], xy[2]};
@@ -82,8 +83,9 @@ static std::string WriteTolerance(int type, double first, double second) {
 
 static std::string GetText(const VekFields& dimension) {
   const int type = dimension.GetInteger(Keys::kType);
-  std::string text = dimension.IsSet(Keys::kValue) ? WriteSize(type, dimension.GetDouble(Keys::kValue)) : "?";
-  if (dimension.IsSet(Keys::kText)) text = dimension.GetString(Keys::kText).ToStdString();
+  if (!dimension.IsSet(Keys::kValue)) return "?";
+  std::string text = dimension.IsSet(Keys::kText) ? dimension.GetString(Keys::kText).ToStdString()
+                                                  : WriteSize(type, dimension.GetDouble(Keys::kValue));
   const int count = dimension.GetInteger(Keys::kCount, 1);
   if (count > 1 && (VekDimIsDiameter(type) || VekDimIsRadius(type)))
     text = std::to_string(count) + "\u00D7" + text;

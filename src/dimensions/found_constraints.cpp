@@ -35,7 +35,7 @@ namespace {
 // The planes of the views, as the object sees them. Parallel ones share a support.
 struct ViewPlanes {
   ViewPlanes(const VekListValVekISpecObject_var& features, const DimensionedObject& object,
-             SeenPlaces& seen) {
+             SearchedViews& searched) {
     const VekMathTransformation toObject = object.GetPlace().Inverse();
     for (const VekIView_var view : features) {
       const VekIDrwResult_var result = view;
@@ -45,7 +45,7 @@ struct ViewPlanes {
       supportOfView.push_back(0);
       normals.emplace_back();
       if (!generated || !parameters) continue;
-      seen.PrepareSearch(generated);
+      searched.Prepare(generated);
       const VekMathPlane inRoot = parameters->GetProjectionPlane();
       const VekMathPlane plane(toObject * inRoot.GetOrigin(),
                                toObject * VekMathVector(inRoot.GetFirstDirection()),
@@ -72,9 +72,9 @@ struct ViewPlanes {
 
 void EngineFindings::FillCells(const DimensionedObject& object,
                                const VekListValVekISpecObject_var& ofFeatures, const VekRawCollint& flags,
-                               SeenPlaces& seen) {
+                               SearchedViews& searched) {
   ResetCells();
-  const ViewPlanes planes(views, object, seen);
+  const ViewPlanes planes(views, object, searched);
   normals = planes.normals;
   if (planes.supports.empty()) return;
   VekDimContext context;

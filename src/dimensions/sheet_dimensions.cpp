@@ -85,6 +85,7 @@ HRESULT VekEDftGenDimSheet::GenerateDimensions() {
   if (FAILED(VekGenDimServices::ComputeSpec(views, sheet, 1, places, parts))) return E_FAIL;
 
   SheetFindings findings;
+  for (const VekIView_var view : views) findings.existing.AddView(view, true);  // also without any part left
   for (int i = 1; i <= parts.Size(); ++i) {
     const VekIGenDimStorage_var engine = new VekGenDimStorage(sheet, &findings);
     engine->SetAssociatedSpec(parts[i]);

@@ -156,6 +156,8 @@ TEST_F(Dimensions, MeasureWhatIsDrawn) {
   definition.SetDimElement(0, draw->CreateCircle(center, 6), {0, 0});
   ASSERT_EQ(S_OK, factory.CreateDimension(definition, diameter));
   EXPECT_EQ(12, VekFields(diameter).GetDouble("Value"));
+  definition.SetDimElement(1, draw->CreateLine(a, b), {0, 0});
+  EXPECT_EQ(E_INVALIDARG, factory.CreateDimension(definition, length)) << "a distance is another size";
 }
 
 }  // namespace
