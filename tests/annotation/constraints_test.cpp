@@ -190,6 +190,9 @@ TEST_F(Constraints, MeasureWhatStandsThere) {
     EXPECT_FALSE(solution.GetDimMath(solution.GetDimMathCount()));
     VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(constraint));
   }
+  // What runs towards a face has no distance from it.
+  EXPECT_EQ(-1, ValueOf(Add({.first = Face(50, 0, 5), .second = Face(0, 30, 5)})));
+  VekDibProtectedServices::DeleteSpecAndConnection(VekListConstraints(bracket.holes)[1]);
   EXPECT_FALSE(Add({}));
   EXPECT_FALSE(VekIDimVisualization_var(bracket.holes)) << "no constraints, no dimensions";
 }
@@ -283,7 +286,7 @@ struct TiltedPlate : ExamplePart {
 
 // Its dimensions begin at its corners, not at those of its box.
 TEST(TiltedPart, IsMeasuredAtItsCorners) {
-  const TiltedPlate tilted;
+  TiltedPlate tilted;
   VekDimMath math;
   ASSERT_TRUE(VekSolveConstraint(Find(tilted.plate, "Length"), kFromFront, math));
   VekMathPoint from, to;
@@ -298,6 +301,9 @@ TEST(TiltedPart, IsMeasuredAtItsCorners) {
   EXPECT_NEAR(6, tilted.Measure(top, onBoss), 1e-3);
   EXPECT_NEAR(11, tilted.Measure(foot, onBoss), 1e-3);
   EXPECT_NEAR(3, tilted.Measure(top, inHole), 1e-3);
+  tilted.factory->CreatePad(ExampleSketch(tilted, -10).AddRectangle(-10, 0, 0, 20), 2);
+  tilted.Update();
+  EXPECT_EQ(-1, tilted.Measure({-10, 10, -9}, inHole)) << "the hole is aslant";
   const VekIDimCst_var bore = VekCreateConstraint(
       tilted.part,
       {.type = VekCstCylinder, .first = VekPartServices::PickFace(tilted.body, inHole), .isDiameter = true});
