@@ -39,11 +39,12 @@ bool IsDrawn(const VekMathPoint2D& point, double paper, const VekDrawnLines& dra
   return !drawn.IsFree(spot);
 }
 
-// A leader may touch a whole circle anywhere, from outside, and an arc where it is drawn, from either side.
+// A leader touches a circle from outside, where it is drawn if it is, and the arc of a radius from either
+// side.
 std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, double paper,
                                         const VekDrawnLines& drawn) {
   const bool isRadius = VekDimIsRadius(dimension.text.type);
-  std::vector<DimensionPlace> places;
+  std::vector<DimensionPlace> places, undrawn;
   DimensionPlace place = dimension.place;
   const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) * 0.5;
   const VekMathVector2D right(center.DistanceTo(place.to), 0);
@@ -61,17 +62,19 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       };
       const VekMathVector2D reach = reachTo(degrees);
       place.to = place.lineTo = center + reach;
+      constexpr double kOnArc = 7.5;
+      const bool isOnArc = IsDrawn(center + reachTo(degrees - kOnArc), paper, drawn) &&
+                           IsDrawn(place.to, paper, drawn) &&
+                           IsDrawn(center + reachTo(degrees + kOnArc), paper, drawn);
       if (isRadius) {
-        constexpr double kOnArc = 7.5;
-        if (IsDrawn(center + reachTo(degrees - kOnArc), paper, drawn) && IsDrawn(place.to, paper, drawn) &&
-            IsDrawn(center + reachTo(degrees + kOnArc), paper, drawn))
-          addFromBothSides();
+        if (isOnArc) addFromBothSides();
       } else {
         place.from = place.lineFrom = center - reach;
         place.leader = 1;
-        places.push_back(place);
+        (isOnArc ? places : undrawn).push_back(place);
       }
     }
+  if (places.empty()) places = undrawn;
   if (places.empty()) {
     place.to = place.lineTo = dimension.place.to;
     addFromBothSides();

@@ -349,6 +349,25 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
   }
 }
 
+// Of an arc the middle may lie off the part, and so may the other end of a diameter.
+TEST_F(GeneratedDimensions, OfArcsStandWhereTheArcShows) {
+  part.factory->CreatePocket(ExampleSketch(part, 8).AddCircle(25, 0, 10), 8);
+  part.factory->CreatePocket(ExampleSketch(part, 8).AddCircle(25, 130, 105), 8);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  const VekIDimCst_var bore = AddSize({.type = VekCstCylinder,
+                                       .first = Face(25, 10, 4),
+                                       .isDiameter = true,
+                                       .alongAxis = true}),
+                       hollow = AddSize({.type = VekCstRadius, .first = Face(25, 25, 4)});
+  Generate();
+  for (const VekIDimCst_var& constraint : {bore, hollow}) {
+    const VekIDrwDimDimension_var shown = Find(top, constraint);
+    ASSERT_TRUE(shown);
+    EXPECT_TRUE(shown->IsInSight());
+  }
+}
+
 // ---- Features that users define ----
 
 // Of theirs only what is published counts.
