@@ -343,6 +343,32 @@ TEST(CoveredEnds, LeaveLengthsAsTheyWere) {
   }
 }
 
+TEST(CoveredEnds, AreFoundOnWhateverCoversThem) {
+  ExamplePart part("Frame");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 5, 30), 30);
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 12);
+  part.factory->CreatePad(ExampleSketch(part, 30).AddRectangle(0, 0, 50, 30), -5);
+  const VekISpecObject_var pillar = part.factory->CreatePad(ExampleSketch(part, 12).AddCircle(40, 15, 3), 13),
+                           pocket = part.factory->CreatePocket(
+                               ExampleSketch(part, 12).AddRectangle(10, 5, 30, 25), 4),
+                           undercut = part.factory->CreatePocket(
+                               ExampleSketch(part, 8).AddRectangle(9, 4, 31, 26), 2);
+  part.Update();
+  const struct {
+    const VekISpecObject_var& feature;
+    const char* value;
+    double from, to;
+  } cases[] = {{pillar, "Length", 12, 25}, {pocket, "Depth", 12, 8}, {undercut, "Depth", 8, 6}};
+  for (const auto& c : cases) {
+    VekDimMath math;
+    ASSERT_TRUE(VekSolveConstraint(Find(c.feature, c.value), kFromFront, math)) << c.to;
+    VekMathPoint from, to;
+    math.GetMeasuredPoints(from, to);
+    EXPECT_NEAR(c.from, from.GetZ(), 1e-3);
+    EXPECT_NEAR(c.to, to.GetZ(), 1e-3);
+  }
+}
+
 TEST(CoveredEnds, AreNoneWherePocketsGoThrough) {
   ExamplePart part("Plate");
   part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 8);
