@@ -55,6 +55,12 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       places.push_back(place);
     }
   };
+  // Other lines may run through one place of the circle.
+  const auto isDrawnAround = [&](const VekMathVector2D& reach) {
+    constexpr double kBeside = 7.5 * VekPI / 180;
+    return IsDrawn(center + reach, paper, drawn) && IsDrawn(center + Turn(reach, kBeside), paper, drawn) &&
+           IsDrawn(center + Turn(reach, -kBeside), paper, drawn);
+  };
   for (const double first : {45, 60, 30, 75, 15})
     for (const double degrees : {first, 180 - first, first + 180, 360 - first}) {
       const auto reachTo = [&](double onSheet) {
@@ -62,16 +68,15 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       };
       const VekMathVector2D reach = reachTo(degrees);
       place.to = place.lineTo = center + reach;
-      constexpr double kOnArc = 7.5;
-      const bool isOnArc = IsDrawn(center + reachTo(degrees - kOnArc), paper, drawn) &&
-                           IsDrawn(place.to, paper, drawn) &&
-                           IsDrawn(center + reachTo(degrees + kOnArc), paper, drawn);
       if (isRadius) {
-        if (isOnArc) addFromBothSides();
+        constexpr double kOnArc = 7.5;
+        if (IsDrawn(center + reachTo(degrees - kOnArc), paper, drawn) && IsDrawn(place.to, paper, drawn) &&
+            IsDrawn(center + reachTo(degrees + kOnArc), paper, drawn))
+          addFromBothSides();
       } else {
         place.from = place.lineFrom = center - reach;
         place.leader = 1;
-        (isOnArc ? places : undrawn).push_back(place);
+        (isDrawnAround(reach) ? places : undrawn).push_back(place);
       }
     }
   if (places.empty()) places = undrawn;
