@@ -39,11 +39,12 @@ bool IsDrawn(const VekMathPoint2D& point, double paper, const VekDrawnLines& dra
   return !drawn.IsFree(spot);
 }
 
-// A leader may touch a whole circle anywhere, from outside, and an arc where it is drawn, from either side.
+// A leader touches a circle from outside, where it is drawn if it is, and the arc of a radius from either
+// side.
 std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, double paper,
                                         const VekDrawnLines& drawn) {
   const bool isRadius = VekDimIsRadius(dimension.text.type);
-  std::vector<DimensionPlace> places;
+  std::vector<DimensionPlace> places, undrawn;
   DimensionPlace place = dimension.place;
   const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) * 0.5;
   const VekMathVector2D right(center.DistanceTo(place.to), 0);
@@ -53,6 +54,12 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       place.leader = side;
       places.push_back(place);
     }
+  };
+  // Other lines may run through one place of the circle.
+  const auto isDrawnAround = [&](const VekMathVector2D& reach) {
+    constexpr double kBeside = 7.5 * VekPI / 180;
+    return IsDrawn(center + reach, paper, drawn) && IsDrawn(center + Turn(reach, kBeside), paper, drawn) &&
+           IsDrawn(center + Turn(reach, -kBeside), paper, drawn);
   };
   for (const double first : {45, 60, 30, 75, 15})
     for (const double degrees : {first, 180 - first, first + 180, 360 - first}) {
@@ -69,9 +76,10 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       } else {
         place.from = place.lineFrom = center - reach;
         place.leader = 1;
-        places.push_back(place);
+        (isDrawnAround(reach) ? places : undrawn).push_back(place);
       }
     }
+  if (places.empty()) places = undrawn;
   if (places.empty()) {
     place.to = place.lineTo = dimension.place.to;
     addFromBothSides();

@@ -35,6 +35,22 @@ bool ShownArea::Find(const VekMathPoint& inModel, VekMathPoint2D& shown) const {
   return drawn_.IsEmpty() || (rc == S_OK && drawn_.Contains(shown));
 }
 
+bool ShownArea::ShowsEndsOf(const VekDimMath& math, const VekMathTransformation& place) const {
+  VekMathPoint ends[2], line[2];
+  VekMathPoint2D shown;
+  math.GetMeasuredPoints(ends[0], ends[1]);
+  math.GetDimLinePoints(line[0], line[1]);
+  const bool isFirstShown = Find(place * ends[0], shown), isSecondShown = Find(place * ends[1], shown);
+  VekIDimCst_var constraint;
+  VekBaseUnknown_var elements[3];
+  math.GetElements(constraint, elements[0], elements[1], elements[2]);
+  constexpr double kSame = 1e-6;
+  const bool isOnCircle = ends[0].DistanceTo(line[0]) + ends[1].DistanceTo(line[1]) < kSame;
+  if (!constraint || elements[1] || !isOnCircle) return isFirstShown && isSecondShown;
+  // A leader touches an arc in one place. Its middle may lie anywhere.
+  return isSecondShown || (isFirstShown && VekGetShownRoundness(constraint).isDiameter);
+}
+
 // What a dimension is tied to, and where that stands in the space of the view.
 struct DimensionReader::Source {
   VekBaseUnknown_var object;
@@ -86,11 +102,10 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
   const VekMathTransformation unfolded = VekGetUnfoldingAt(view_, place * ends[0]) * place;
   const VekDftGenCoordConvertor convertor(view_);
   VekMathPoint2D shown[2], shownLine[2];
-  bool isShown = true;
   for (const int i : {0, 1}) {
     VekMathVector2D aside;
     convertor.SpaceToView(unfolded * (line[i] - ends[i]), aside);
-    isShown &= area_.Find(place * ends[i], shown[i]);
+    area_.Find(place * ends[i], shown[i]);
     shownLine[i] = shown[i] + aside;
   }
   // Unfolded sections turn each end in its own way, but a height stays upright.
@@ -101,8 +116,11 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
     along.Normalize();
     shownLine[1] = shownLine[0] + along * ((shown[1] - shown[0]) * along);
   }
-  return {
-      .from = shown[0], .to = shown[1], .lineFrom = shownLine[0], .lineTo = shownLine[1], .isShown = isShown};
+  return {.from = shown[0],
+          .to = shown[1],
+          .lineFrom = shownLine[0],
+          .lineTo = shownLine[1],
+          .isShown = area_.ShowsEndsOf(math, place)};
 }
 
 // ---- Constraints ----

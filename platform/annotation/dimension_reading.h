@@ -19,6 +19,8 @@ class ShownArea {
   explicit ShownArea(const VekIView_var& view);
   // False for what is left out.
   bool Find(const VekMathPoint& inModel, VekMathPoint2D& shown) const;
+  // Whether a dimension would end at something.
+  bool ShowsEndsOf(const VekDimMath& math, const VekMathTransformation& place) const;
 
  private:
   const VekIView_var view_;

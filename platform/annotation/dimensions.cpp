@@ -75,17 +75,6 @@ static VekDrwDimType TypeOf(const VekDimMath& math) {
   }
 }
 
-// Elsewhere a dimension would end at nothing.
-static bool AreEndsShown(const VekDimMath& math, VekIView* view, const VekMathTransformation& toRoot) {
-  const vek::ShownArea area(view);
-  VekMathPoint ends[2];
-  math.GetMeasuredPoints(ends[0], ends[1]);
-  return std::all_of(ends, ends + 2, [&](const VekMathPoint& end) {
-    VekMathPoint2D point;
-    return area.Find(toRoot * end, point);
-  });
-}
-
 VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* view, VekISpecObject*,
                                            VekBaseUnknown*, const VekMathTransformation& toRoot) {
   constexpr double kFlat = 1e-4;
@@ -99,7 +88,7 @@ VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* vie
   mode_ = TypeOf(*math);
   bool along = std::abs((toRoot * direction) * eye) < kFlat;
   bool faces = math->GetNormal().Norm() == 0 || ((toRoot * math->GetNormal()) ^ eye).Norm() < kFlat;
-  if (along && faces) status_ = AreEndsShown(*math, view, toRoot) ? VekDimGood : VekDimPoor;
+  if (along && faces) status_ = vek::ShownArea(view).ShowsEndsOf(*math, toRoot) ? VekDimGood : VekDimPoor;
 }
 
 // ---- A dimension and its value ----
