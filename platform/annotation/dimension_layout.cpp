@@ -79,37 +79,48 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
   return places;
 }
 
+// What a leader costs for what it runs through. Adding up ends once it is more than that.
+double GetCostOfCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to, double most, double paper,
+                          const VekDrawnLines& drawn) {
+  constexpr double kCrossing = 4, kMistake = 20;
+  constexpr int kMostCrossings = 10;
+  double cost = kCrossing * drawn.CountCrossings(from, to, kMostCrossings);
+  if (cost < most && drawn.MeetsText(from, to)) cost += kThroughText;
+  if (cost < most) cost += kMistake * drawn.CountMistakes({nullptr, from, to}, kRoom * paper);
+  return cost;
+}
+
 // False when a line runs through its text or another one all the same.
 bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
-  constexpr double kShortest = 5, kLongest = 160, kStep = 2.5, kCrossing = 4, kMistake = 20, kAskew = 15;
-  constexpr int kMostCrossings = 10;
+  constexpr double kShortest = 5, kLongest = 160, kStep = 2.5, kAskew = 15, kOffCircle = 0.1;
   double least = INFINITY;
   for (DimensionPlace& place : ListLeaders(dimension, paper, drawn)) {
     const double side = place.leader;
-    for (double length = kShortest; length < std::min(kLongest, least); length += kStep) {
-      place.leader = side * length;
-      const DimensionFigure figure(dimension.text, place, paper);
-      const DimensionFigure::Line &leader = figure.lines[0], &level = figure.lines[1];
-      VekMathBox2D letters = figure.GetTextBox();  // with the line below them
-      letters.AddPoint(level.from), letters.AddPoint(level.to);
-      letters.Inflate(kRoom * paper);
-      if (!drawn.IsFree(letters)) continue;
-      const VekMathPoint2D start =
-          leader.from + (leader.to - leader.from) * (0.1 / length);  // off the circle
-      const VekMathVector2D way = leader.to - leader.from, onLevel = level.to - level.from;
-      const double slant = std::abs(std::sin(2 * way.GetAngleTo(onLevel)));
-      // What is quickly known comes first: most places are out of the question soon.
-      double cost = length + kAskew * (1 - slant);
-      if (cost >= least) continue;
-      cost += kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings);
-      if (cost >= least) continue;
-      if (drawn.MeetsText(start, leader.to)) cost += kThroughText;
-      if (cost >= least) continue;
-      cost += kMistake * drawn.CountMistakes({nullptr, start, leader.to}, kRoom * paper);
-      if (cost >= least) continue;
-      least = cost;
-      dimension.place = place;
-    }
+    place.leader = side * kShortest;
+    const DimensionFigure shortest(dimension.text, place, paper);
+    const DimensionFigure::Line &leader = shortest.lines[0], &level = shortest.lines[1];
+    VekMathBox2D letters = shortest.GetTextBox();  // with the line below them
+    letters.AddPoint(level.from);
+    letters.AddPoint(level.to);
+    letters.Inflate(kRoom * paper);
+    const VekMathVector2D way = (leader.to - leader.from) * (1 / kShortest);  // a millimetre on paper
+    const double askew = kAskew * (1 - std::abs(std::sin(2 * way.GetAngleTo(level.to - level.from))));
+
+    // A longer one crosses as much, or more: the first that has room is the best one there.
+    double length = kShortest;
+    const auto hasRoom = [&] {
+      const VekMathVector2D farther = way * (length - kShortest);
+      return drawn.IsFree({letters.GetLow() + farther, letters.GetHigh() + farther});
+    };
+    while (length < kLongest && length + askew < least && !hasRoom()) length += kStep;
+    if (length >= kLongest || length + askew >= least) continue;
+    const double cost = length + askew +
+                        GetCostOfCrossings(leader.from + way * kOffCircle, leader.from + way * length,
+                                           least - length - askew, paper, drawn);
+    if (cost >= least) continue;
+    least = cost;
+    place.leader = side * length;
+    dimension.place = place;
   }
   return least < kThroughText;
 }
