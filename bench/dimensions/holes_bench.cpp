@@ -2,6 +2,8 @@
 // their number alone.
 #include <benchmark/benchmark.h>
 
+#include "dimensions/dimension_services.h"
+#include "dimensions/generation_engine.h"
 #include "platform/annotation/constraints.h"
 #include "platform/annotation/generated_dimensions.h"
 #include "platform/features/services.h"
@@ -83,6 +85,30 @@ BENCHMARK_CAPTURE(GenerateDimensions, places, kWithPlaces)
     ->Arg(1000)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(GenerateDimensions, crowded, kCrowded)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+// As a panel of a host does it. So many steps only, each a little longer than the one before.
+static void GenerateSizeBySize(benchmark::State& state) {
+  constexpr int kSteps = 100;
+  const DimensionedSheet sheet(static_cast<int>(state.range(0)), kCrowded);
+  VekListValVekIDftLinkableObject_var places;
+  VekListValVekBaseUnknown_var parts;
+  VekGenDimServices::ComputeSpec({}, sheet.sheet, 1, places, parts);
+  const VekIGenDimStorage_var engine = new VekGenDimStorage(sheet.sheet);
+  engine->SetAssociatedSpec(parts[1]);
+  engine->SetAssociatedRepInstance(places[1]);
+  engine->Initialize();
+  engine->InitGenDim();
+  engine->SetGenDimSemiAuto(1);
+  for (auto _ : state) {
+    VekUndoManager::Begin("Generate");
+    engine->Update();
+    for (int step = 0, finished = 0; step < kSteps; ++step) engine->NextIteration(finished);
+    state.PauseTiming();
+    VekUndoManager::Abort();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(GenerateSizeBySize)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 static void GenerateAgain(benchmark::State& state) {
   const DimensionedSheet sheet(static_cast<int>(state.range(0)), kWithDiameters);

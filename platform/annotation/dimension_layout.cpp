@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
 #include "platform/annotation/dimension_figure.h"
 #include "platform/annotation/dimension_rows.h"
@@ -166,6 +167,49 @@ void PlaceArc(LaidOutDimension& dimension, double paper, const VekDrawnLines& dr
   }
 }
 
+// ---- What was laid out already ----
+
+constexpr char kLaidOut[] = "LaidOutDimensions";  // of a view: the number of its last arrangement
+
+// A number for all that counts where dimensions find their places, and for these. Whatever changes makes
+// another one.
+class Arrangement {
+ public:
+  Arrangement(const VekDrawnLines& drawn, double paper) {
+    Add(paper);
+    for (const VekDrawnLines::Item& item : drawn.GetItems()) {
+      Add(item.kind);
+      Add(item.from);
+      Add(item.to);
+    }
+  }
+  int GetNumber(const std::vector<LaidOutDimension>& dimensions) const {
+    Arrangement all = *this;
+    for (const LaidOutDimension& dimension : dimensions) {
+      const DimensionPlace& place = dimension.place;
+      for (const VekMathPoint2D& point : {place.from, place.to, place.lineFrom, place.lineTo}) all.Add(point);
+      for (const double way : {place.shift.GetX(), place.shift.GetY(), place.leader, place.turn})
+        all.Add(way);
+      all.Add(dimension.text.type);
+      for (const char letter : dimension.text.text) all.Add(letter);
+    }
+    return static_cast<int>(all.number_ ^ all.number_ >> 32);
+  }
+
+ private:
+  void Add(double value) {
+    constexpr double kSame = 1e-6;
+    constexpr std::uint64_t kSpread = 0x9E3779B97F4A7C15;
+    number_ = (number_ ^ static_cast<std::uint64_t>(std::llround(value / kSame))) * kSpread;
+    number_ ^= number_ >> 29;
+  }
+  void Add(const VekMathPoint2D& point) {
+    Add(point.GetX());
+    Add(point.GetY());
+  }
+  std::uint64_t number_ = 0;
+};
+
 // ---- All of a view ----
 
 // On all that is drawn, with its breaks closed.
@@ -254,6 +298,9 @@ void VekLayOutDimensions(const VekIView_var& view) {
   for (const LaidOutDimension& dimension : dimensions) own.insert(dimension.feature->GetImpl(0));
   const VekReadBreaksOnce breaks(view);
   VekDrawnLines drawn(view, area, own);
+  const Arrangement arrangement(drawn, paper);
+  const VekFields fields(view);
+  if (fields.IsSet(kLaidOut) && fields.GetInteger(kLaidOut) == arrangement.GetNumber(dimensions)) return;
   vek::LayOutInRows(lengths, outline, paper, drawn);
   for (LaidOutDimension* angle : angles) {
     PlaceArc(*angle, paper, drawn);
@@ -263,6 +310,7 @@ void VekLayOutDimensions(const VekIView_var& view) {
   for (const LaidOutDimension& dimension : dimensions)
     if (dimension.place.Keep(VekFields(dimension.feature)))
       VekDibVisuEventsToolbox::DispatchModify(dimension.feature);
+  fields.SetInteger(kLaidOut, arrangement.GetNumber(dimensions));
 }
 
 std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {

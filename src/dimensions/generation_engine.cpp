@@ -184,24 +184,26 @@ bool VekGenDimStorage::IsShown(const VekIDrwDimDimension_var& dimension) const {
   return dimension->IsInSight() && (!cell || cell->state != VekDimHidden);
 }
 
-void VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {
+bool VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {
   const VekIView_var now = VekIDrwEltInView_var(dimension)->GetView();
   const VekIDrwDrwDimMdl_var model = dimension;
+  const bool wasOutOfSight = !dimension->IsInSight();
   // The same part may be seen in another place of the product.
-  if (model && !dimension->IsInSight()) model->ChangePlace(object_.instance);
+  if (model && wasOutOfSight) model->ChangePlace(object_.instance);
   const VekUnicodeString name = VekISpecObject_var(dimension)->GetDisplayName();
   const bool moves = now && (!IsShown(dimension) || ReadDraftingSetting("GenDimAutoTrans", 0));
   statusDimension_ = dimension;
   if (!moves || now->IsEqual(best)) {
     statusText_.Append("Constraint Already represented by Dimension : ");
     statusText_.Append(name);
-    return;
+    return wasOutOfSight;
   }
   if (model) model->ChangeView(VekIDftView_var(best));
   for (const VekUnicodeString& part :
        {VekUnicodeString("Transfert of Dimension : "), name, VekUnicodeString(" in view : "),
         VekISpecObject_var(best)->GetDisplayName()})
     statusText_.Append(part);
+  return true;
 }
 
 // ---- Size by size ----
@@ -225,14 +227,16 @@ void VekGenDimStorage::NextIteration(int& finished) {
     const VekIView_var best = ChooseBestView(found_, constraint, options_.withoutItems).best;
     if (!best) continue;
     if (known) {
-      Reuse(known, best);
+      const VekIView_var before = VekIDrwEltInView_var(known)->GetView();
+      if (!Reuse(known, best)) return;
+      VekLayOutDimensions(before);
     } else {
       const VekIDrwPropTBManager_var toolbar = FindToolbar();
       statusText_.Append("Creation of Dimension : ");
       statusDimension_ = Generate(current_, best, toolbar, toolbar ? 0 : 1).dimension;
       if (statusDimension_) statusText_.Append(VekISpecObject_var(statusDimension_)->GetDisplayName());
     }
-    LayOut();
+    VekLayOutDimensions(best);
     return;
   }
   finished = 1;

@@ -4,6 +4,7 @@
 #include "dimensions/dimension_services.h"
 #include "dimensions/generation_engine.h"
 #include "platform/annotation/constraints.h"
+#include "platform/annotation/texts.h"
 #include "platform/drafting/dimensions_scripting.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -112,6 +113,26 @@ TEST_F(GeneratedDimensions, StayWhereTheyAreWhenNothingChanged) {
   VekGetGenerated<VekISpecObject>(top)->SetUpToDate(false);
   VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(1);
   EXPECT_EQ(before, list());
+}
+
+// The lines of the view are what they were, and so are the sizes.
+TEST_F(GeneratedDimensions, MakeRoomForNotes) {
+  Generate();
+  const VekISpecObject_var dimension = Find(top, length);
+  const auto update = [&] {
+    VekGetGenerated<VekISpecObject>(top)->SetUpToDate(false);
+    VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(1);
+  };
+  const auto getRow = [&] { return VekFields(dimension).GetDoubles("LineShift")[2]; };
+  const VekRawColldouble line = VekFields(dimension).GetDoubles("Points");
+  const double row = getRow();
+  const VekISpecObject_var note =
+      VekIAnnBaseFactory_var(top)->CreateText((line[5] + line[7]) / 2 - 5, line[6] + row, "Note");
+  update();
+  EXPECT_NE(row, getRow());
+  VekDibProtectedServices::DeleteSpecAndConnection(note);
+  update();
+  EXPECT_EQ(row, getRow());
 }
 
 TEST_F(GeneratedDimensions, LeaveWithTheirConstraintAlone) {
