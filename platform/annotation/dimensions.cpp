@@ -150,7 +150,10 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     return !constraint && status == VekDfsLinkStatus::kTargetMissing;
   }
   bool IsInSight() override { return !Fields().GetBoolean(Keys::kOutOfSight); }
-  HRESULT PutOutOfSight() override { return Changed(Fields().SetBoolean(Keys::kOutOfSight, true)); }
+  HRESULT PutOutOfSight() override {
+    if (SUCCEEDED(Update())) return S_FALSE;
+    return Changed(Fields().SetBoolean(Keys::kOutOfSight, true));
+  }
   int GetStatus() override { return Fields().GetInteger("Forced"); }
   int GetType() override { return Fields().GetInteger(Keys::kType); }
   HRESULT SetTolerance(double first, double second, int, int) override {
@@ -307,7 +310,10 @@ VEK_EXTENSION(VekEAnnFactory, VekCodeExtension, "View")
 VEK_ANSWERS(VekEAnnFactory, VekIAnnFactory)
 
 void VekDimensionDefinition::SetDimElement(int index, VekBaseUnknown* element, const VekMathPoint2D&, int) {
-  if (index == 0) element_ = element;
+  if (index == 0)
+    element_ = element;
+  else
+    hasSecondElement_ = element != nullptr;
 }
 
 VekDrwDimFactory::VekDrwDimFactory(VekIView* view) : view_(view) {}
@@ -321,6 +327,7 @@ static VekIDftLinkableObject_var FindThreadBehind(const VekIDrawItem_var& line) 
 
 HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definition,
                                           VekIDrwDimDimension_var& dimension) {
+  if (definition.HasSecondElement()) return E_INVALIDARG;
   const VekIDrawItem_var line = definition.GetElement();
   if (const VekIDftLinkableObject_var thread = FindThreadBehind(line))
     return CreateThreadDimension(definition, line, thread, dimension);

@@ -1,5 +1,6 @@
 #include "dimensions/found_constraints.h"
 
+#include "dimensions/told_distances.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/objects.h"
@@ -78,6 +79,7 @@ void EngineFindings::FillCells(const DimensionedObject& object,
   if (planes.supports.empty()) return;
   VekDimContext context;
   context.SetSupports(static_cast<int>(planes.supports.size()), planes.supports.data());
+  ToldDistances told;
   for (const VekISpecObject_var& feature : ofFeatures) {
     const VekIDimVisualization_var shown = feature;
     VekDimSolution solution(context, object.object);
@@ -91,11 +93,12 @@ void EngineFindings::FillCells(const DimensionedObject& object,
       VekBaseUnknown_var elements[3];
       math.GetElements(constraint, elements[0], elements[1], elements[2]);
       const int row = constraintPositions.Find(constraint);
-      if (!row || row > flags.Size() || !flags[row]) continue;
+      if (!row || row > flags.Size() || !flags[row] || told.HaveOther(constraint)) continue;
       for (int column = 1; column <= views.Size(); ++column)
-        if (planes.supportOfView[column - 1] == supports[m + 1])
-          FillCell(object, constraint, planes.views[column - 1], math, m, solution.GetDimRepresentation(m),
-                   feature, cells.At(row, column));
+        if (planes.supportOfView[column - 1] == supports[m + 1] &&
+            FillCell(object, constraint, planes.views[column - 1], math, m, solution.GetDimRepresentation(m),
+                     feature, cells.At(row, column)))
+          told.Add(constraint);
     }
   }
 }

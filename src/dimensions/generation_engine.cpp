@@ -151,7 +151,7 @@ void VekGenDimStorage::GenerateAll(ExistingDimensions& existing) {
     if (known && known->GetStatus() == kForced) continue;
     const VekIView_var best = ChooseBestView(found_, constraint, options_.withoutItems).best;
     if (!best) {
-      if (known && !IsShown(known)) known->PutOutOfSight();
+      if (known) known->PutOutOfSight();
       continue;
     }
     if (known) {
