@@ -422,10 +422,46 @@ void Drawing::MakeRoomForDimensions(double leastScale) {
   for (const DrawnView& view : views_) MoveToPosition(view);
 }
 
+static void ShowHiddenLines(DrawnView& view, bool isShown) {
+  VekGetGenerated<VekIDftGenView>(view.view)->SetHiddenLinesMode(isShown);
+  Update(view);
+}
+
+static bool IsCut(const DrawnView& view) {
+  const VekIGenerSpec_var parameters = view.view;
+  return parameters->GetSection() || parameters->GetBreakout();
+}
+
+// Sizes may end at edges that their view hides: it shows them then. A cut may have taken them away: these
+// look for another view that shows them.
+void Drawing::ShowMeasuredEdges() {
+  for (DrawnView& view : views_)
+    if (!IsCut(view) && VekHasDimensionsOfUnseenEdges(VekIView_var(view.view))) ShowHiddenLines(view, true);
+  for (const DrawnView& cut : views_)
+    for (const SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) {
+      DrawnView& other = GetMainView(place);
+      if (IsCut(cut) && !IsCut(other) && VekHasDimensionsOfUnseenEdges(VekIView_var(cut.view)))
+        MoveDimensions(cut, other);
+    }
+}
+
+// Those that show better there, with its hidden lines.
+void Drawing::MoveDimensions(const DrawnView& from, DrawnView& to) {
+  const VekIView_var before = from.view, after = to.view;
+  const int count = after->GetDimensions().Size();
+  bool hadHiddenLines = false;
+  VekGetGenerated<VekIDftGenView>(to.view)->GetHiddenLinesMode(&hadHiddenLines);
+  if (!hadHiddenLines) ShowHiddenLines(to, true);
+  for (const VekISpecObject_var& dimension : before->GetDimensions()) before->RemoveElement(dimension);
+  VekIGenDimSheet_var(sheet_)->GenerateDimensions();
+  if (!hadHiddenLines && after->GetDimensions().Size() == count) ShowHiddenLines(to, false);
+}
+
 void Drawing::AddDimensions() {
   const double leastScale = GetScale() / 2;
   ShowTolerances(sheet_);
   VekIGenDimSheet_var(sheet_)->GenerateDimensions();
+  ShowMeasuredEdges();
   MakeRoomForDimensions(leastScale);
   VekListValVekIView_var marked;
   for (const DrawnView& view : views_)

@@ -32,12 +32,16 @@ VekMathVector2D Turn(const VekMathVector2D& way, double angle) {
 
 // ---- Circles: a leader to where their text has room ----
 
+bool IsDrawnWithin(double distance, const VekMathPoint2D& point, const VekDrawnLines& drawn) {
+  VekMathBox2D spot(point, point);
+  spot.Inflate(distance);
+  return !drawn.IsFree(spot);
+}
+
 // Whether something is drawn at this point.
 bool IsDrawn(const VekMathPoint2D& point, double paper, const VekDrawnLines& drawn) {
   constexpr double kClose = 0.1;
-  VekMathBox2D spot(point, point);
-  spot.Inflate(kClose * paper);
-  return !drawn.IsFree(spot);
+  return IsDrawnWithin(kClose * paper, point, drawn);
 }
 
 // A leader may touch a whole circle anywhere, from outside, and an arc where it is drawn, from either side.
@@ -63,9 +67,12 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       const VekMathVector2D reach = reachTo(degrees);
       place.to = place.lineTo = center + reach;
       if (isRadius) {
-        constexpr double kOnArc = 7.5;
-        if (IsDrawn(center + reachTo(degrees - kOnArc), paper, drawn) && IsDrawn(place.to, paper, drawn) &&
-            IsDrawn(center + reachTo(degrees + kOnArc), paper, drawn))
+        // As near as the pieces of which arcs are drawn, so that no line beside a small one counts as it.
+        constexpr double kOnArc = 7.5, kClose = 0.01;
+        const double close = kClose * (right.Norm() + paper);
+        if (IsDrawnWithin(close, center + reachTo(degrees - kOnArc), drawn) &&
+            IsDrawnWithin(close, place.to, drawn) &&
+            IsDrawnWithin(close, center + reachTo(degrees + kOnArc), drawn))
           addFromBothSides();
       } else {
         place.from = place.lineFrom = center - reach;
@@ -311,6 +318,41 @@ void VekLayOutDimensions(const VekIView_var& view) {
     if (dimension.place.Keep(VekFields(dimension.feature)))
       VekDibVisuEventsToolbox::DispatchModify(dimension.feature);
   fields.SetInteger(kLaidOut, arrangement.GetNumber(dimensions));
+}
+
+// Corners may be rounded: then the edge that is measured begins a little farther on.
+static bool EndsAtLine(const VekMathPoint2D& end, const VekMathVector2D& along, double paper,
+                       const VekDrawnLines& drawn) {
+  if (IsDrawn(end, paper, drawn)) return true;
+  constexpr double kFarthest = 15, kSame = 0.01;
+  const auto isOnExtension = [&](const VekMathPoint2D& point) {
+    return std::abs((point - end) * along) < kSame * paper && point.DistanceTo(end) < kFarthest * paper;
+  };
+  const auto& lines = drawn.GetItems();
+  return std::any_of(lines.begin(), lines.end(), [&](const VekDrawnLines::Item& line) {
+    return line.kind == VekDrawnLines::kLine && isOnExtension(line.from) && isOnExtension(line.to);
+  });
+}
+
+bool VekHasDimensionsOfUnseenEdges(const VekIView_var& view) {
+  const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
+  const std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view, turn, paper);
+  std::unordered_set<VekBaseUnknown*> own;
+  VekMathBox2D area;
+  for (const auto& [feature, text, place] : dimensions) {
+    own.insert(feature->GetImpl(0));
+    area.AddPoint(place.from);
+    area.AddPoint(place.to);
+  }
+  if (area.IsEmpty()) return false;
+  const VekReadBreaksOnce breaks(view);
+  const VekDrawnLines drawn(view, area, own);
+  return std::any_of(dimensions.begin(), dimensions.end(), [&](const LaidOutDimension& dimension) {
+    const DimensionPlace& place = dimension.place;
+    if (VekDimIsAngle(dimension.text.type) || place.IsOnCircle()) return false;
+    const VekMathVector2D along = (place.lineTo - place.lineFrom).Normalized();
+    return !EndsAtLine(place.from, along, paper, drawn) || !EndsAtLine(place.to, along, paper, drawn);
+  });
 }
 
 std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {

@@ -177,11 +177,14 @@ VekGenDimStorage::Made VekGenDimStorage::Generate(int position, const VekIView_v
   return made;
 }
 
-// A view that was turned, or whose part was, may not show it any more.
-bool VekGenDimStorage::IsShown(const VekIDrwDimDimension_var& dimension) const {
+// A view that was turned, or whose part was, may not show it any more. Or it was cut, and draws nothing of
+// what is measured, as the best view does.
+bool VekGenDimStorage::IsShown(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) const {
   const VekIView_var view = VekIDrwEltInView_var(dimension)->GetView();
-  const VekGenDimCell* cell = view ? found_.FindCell(dimension->GetConstraint(), view) : nullptr;
-  return dimension->IsInSight() && (!cell || cell->state != VekDimHidden);
+  const VekIDimCst_var constraint = dimension->GetConstraint();
+  const VekGenDimCell* cell = view ? found_.FindCell(constraint, view) : nullptr;
+  if (!dimension->IsInSight() || !cell) return dimension->IsInSight();
+  return cell->state != VekDimHidden && (cell->visibility || !found_.FindCell(constraint, best)->visibility);
 }
 
 bool VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {
@@ -191,7 +194,7 @@ bool VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const Vek
   // The same part may be seen in another place of the product.
   if (model && wasOutOfSight) model->ChangePlace(object_.instance);
   const VekUnicodeString name = VekISpecObject_var(dimension)->GetDisplayName();
-  const bool moves = now && (!IsShown(dimension) || ReadDraftingSetting("GenDimAutoTrans", 0));
+  const bool moves = now && (!IsShown(dimension, best) || ReadDraftingSetting("GenDimAutoTrans", 0));
   statusDimension_ = dimension;
   if (!moves || now->IsEqual(best)) {
     statusText_.Append("Constraint Already represented by Dimension : ");

@@ -88,7 +88,7 @@ class VekGenDimStorage : public VekIGenDimStorage {
                 int toolbarFlag);
   VekIDrwDimDimension_var FindKnown(const ExistingDimensions& existing,
                                     const VekIDimCst_var& constraint) const;
-  bool IsShown(const VekIDrwDimDimension_var& dimension) const;
+  bool IsShown(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) const;
   // Into the best view, when the user wants that or its own one can't show it. Tells it in the status. False
   // when all stays as it is.
   bool Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best);

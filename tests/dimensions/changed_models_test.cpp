@@ -184,4 +184,27 @@ TEST_F(ChangedModels, DrawNoSizesOfWhatTheirViewDoesNotShow) {
   }
 }
 
+// The boss is cut away, and the hole in it. From the side both are still there.
+TEST_F(ChangedModels, FindSizesAnotherViewWhenTheirsWasCut) {
+  const VekIDftView_var side =
+      NewView(300, 100, {VekMathPoint(), VekMathVector(0, -1, 0), VekMathVector(0, 0, 1)});
+  for (const VekIDftView_var& view : {front, side}) {
+    VekGetGenerated<VekIDftGenView>(view)->SetHiddenLinesMode(true);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(0);
+  }
+  const auto findDepth = [](const VekIDftView_var& view) {
+    for (const VekISpecObject_var& dimension : VekIView_var(view)->GetDimensions())
+      if (std::abs(VekFields(dimension).GetDouble("Value") - 20) < 1e-6) return dimension;
+    return VekISpecObject_var();
+  };
+  Generate();
+  const VekISpecObject_var depth = findDepth(front);
+  ASSERT_TRUE(depth);
+  const VekMathPlane behind(VekMathPoint(0, 65, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  VekGetGenerated<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
+      {{75, 10}, {110, 10}, {110, 45}, {75, 45}}, behind, true);
+  Generate();
+  EXPECT_EQ(depth, findDepth(side));
+}
+
 }  // namespace
