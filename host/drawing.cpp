@@ -441,20 +441,19 @@ void Drawing::ShowMeasuredEdges() {
     for (const SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) {
       DrawnView& other = GetMainView(place);
       if (IsCut(cut) && !IsCut(other) && VekHasDimensionsOfUnseenEdges(VekIView_var(cut.view)))
-        MoveDimensions(cut, other);
+        MoveDimensionsTo(other);
     }
 }
 
-// Those that show better there, with its hidden lines.
-void Drawing::MoveDimensions(const DrawnView& from, DrawnView& to) {
-  const VekIView_var before = from.view, after = to.view;
-  const int count = after->GetDimensions().Size();
+// Those that cut views lack, when this one shows them with its hidden lines.
+void Drawing::MoveDimensionsTo(DrawnView& to) {
+  const VekIView_var view = to.view;
+  const int count = view->GetDimensions().Size();
   bool hadHiddenLines = false;
   VekGetGenerated<VekIDftGenView>(to.view)->GetHiddenLinesMode(&hadHiddenLines);
   if (!hadHiddenLines) ShowHiddenLines(to, true);
-  for (const VekISpecObject_var& dimension : before->GetDimensions()) before->RemoveElement(dimension);
   VekIGenDimSheet_var(sheet_)->GenerateDimensions();
-  if (!hadHiddenLines && after->GetDimensions().Size() == count) ShowHiddenLines(to, false);
+  if (!hadHiddenLines && view->GetDimensions().Size() == count) ShowHiddenLines(to, false);
 }
 
 void Drawing::AddDimensions() {

@@ -100,7 +100,7 @@ class Drawing {
   VekMathBox2D FindSpots(const DrawnView& view, const VekMathPoint2D& around) const;
   void AddDimensions();
   void ShowMeasuredEdges();
-  void MoveDimensions(const DrawnView& from, DrawnView& to);
+  void MoveDimensionsTo(DrawnView& to);
   void MakeRoomForDimensions(double leastScale);
   void LayOutWithDimensions(double least);
   void MoveToPosition(const DrawnView& view) const;

@@ -4,6 +4,7 @@
 #include "dimensions/dimension_services.h"
 #include "platform/annotation/dimension_layout.h"
 #include "platform/dialogs/application.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "startup/drafting_settings.h"
@@ -177,14 +178,19 @@ VekGenDimStorage::Made VekGenDimStorage::Generate(int position, const VekIView_v
   return made;
 }
 
-// A view that was turned, or whose part was, may not show it any more. Or it was cut, and draws nothing of
-// what is measured, as the best view does.
+static bool IsCut(const VekIView_var& view) {
+  const VekIGenerSpec_var parameters = view;
+  return parameters && (parameters->GetSection() || parameters->GetBreakout());
+}
+
+// A view that was turned, or whose part was, may not show it any more. One that was cut may lack an end.
 bool VekGenDimStorage::IsShown(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) const {
   const VekIView_var view = VekIDrwEltInView_var(dimension)->GetView();
   const VekIDimCst_var constraint = dimension->GetConstraint();
   const VekGenDimCell* cell = view ? found_.FindCell(constraint, view) : nullptr;
   if (!dimension->IsInSight() || !cell) return dimension->IsInSight();
-  return cell->state != VekDimHidden && (cell->visibility || !found_.FindCell(constraint, best)->visibility);
+  return cell->state != VekDimHidden &&
+         (!IsCut(view) || cell->CountDrawn() >= found_.FindCell(constraint, best)->CountDrawn());
 }
 
 bool VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {

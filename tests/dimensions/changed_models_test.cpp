@@ -184,7 +184,7 @@ TEST_F(ChangedModels, DrawNoSizesOfWhatTheirViewDoesNotShow) {
   }
 }
 
-// The boss is cut away, and the hole in it. From the side both are still there.
+// The pocket is cut away with the plate around it. From the side it is still there.
 TEST_F(ChangedModels, FindSizesAnotherViewWhenTheirsWasCut) {
   const VekIDftView_var side =
       NewView(300, 100, {VekMathPoint(), VekMathVector(0, -1, 0), VekMathVector(0, 0, 1)});
@@ -192,9 +192,10 @@ TEST_F(ChangedModels, FindSizesAnotherViewWhenTheirsWasCut) {
     VekGetGenerated<VekIDftGenView>(view)->SetHiddenLinesMode(true);
     VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(0);
   }
-  const auto findDepth = [](const VekIDftView_var& view) {
+  const VekBaseUnknown_var depthOfPocket = VekListConstraints(assembly.bracketPart.pocket)[1];
+  const auto findDepth = [&](const VekIDftView_var& view) {
     for (const VekISpecObject_var& dimension : VekIView_var(view)->GetDimensions())
-      if (std::abs(VekFields(dimension).GetDouble("Value") - 20) < 1e-6) return dimension;
+      if (VekIDrwDimDimension_var(dimension)->GetConstraint()->IsEqual(depthOfPocket)) return dimension;
     return VekISpecObject_var();
   };
   Generate();
@@ -202,7 +203,7 @@ TEST_F(ChangedModels, FindSizesAnotherViewWhenTheirsWasCut) {
   ASSERT_TRUE(depth);
   const VekMathPlane behind(VekMathPoint(0, 65, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
   VekGetGenerated<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
-      {{75, 10}, {110, 10}, {110, 45}, {75, 45}}, behind, true);
+      {{35, 0}, {75, 0}, {75, 30}, {35, 30}}, behind, true);
   Generate();
   EXPECT_EQ(depth, findDepth(side));
 }
