@@ -19,7 +19,9 @@ if(LLD AND NOT CMAKE_BUILD_TYPE STREQUAL "Release")
   add_link_options(-fuse-ld=lld)
 endif()
 
-add_compile_options(-Wall -Wextra -Wno-unused-parameter)
+# A class may have calls of its own beside those of an interface that go by the same name, also where newer compilers
+# warn of it.
+add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-overloaded-virtual)
 # Line tables are enough for stack traces, and link several times faster than full debug data.
 set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
 set(CMAKE_CXX_FLAGS_RELEASE "-O2")

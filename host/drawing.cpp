@@ -254,7 +254,7 @@ void Drawing::LayOut() {
   }
   const VekSheetSize size = VekGetSheetSize(sheet_);
   const double scale = LayOutSheet(views, size.width, size.height);
-  VekFields(sheet_).SetDouble("Scale", scale);
+  VekSetSheetScale(sheet_, scale);
   for (const DrawnView& view : views_) view.view->SetScale(scale * view.enlargement);
 }
 
@@ -424,6 +424,7 @@ void Drawing::MakeRoomForDimensions(double leastScale) {
 
 void Drawing::AddDimensions() {
   const double leastScale = GetScale() / 2;
+  ShowTolerances(sheet_);
   VekIGenDimSheet_var(sheet_)->GenerateDimensions();
   MakeRoomForDimensions(leastScale);
   VekListValVekIView_var marked;

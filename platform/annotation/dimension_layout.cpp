@@ -98,10 +98,14 @@ bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
           leader.from + (leader.to - leader.from) * (0.1 / length);  // off the circle
       const VekMathVector2D way = leader.to - leader.from, onLevel = level.to - level.from;
       const double slant = std::abs(std::sin(2 * way.GetAngleTo(onLevel)));
-      const double cost = length + kAskew * (1 - slant) +
-                          kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings) +
-                          kMistake * drawn.CountMistakes({nullptr, start, leader.to}, kRoom * paper) +
-                          (drawn.MeetsText(start, leader.to) ? kThroughText : 0);
+      // What is quickly known comes first: most places are out of the question soon.
+      double cost = length + kAskew * (1 - slant);
+      if (cost >= least) continue;
+      cost += kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings);
+      if (cost >= least) continue;
+      if (drawn.MeetsText(start, leader.to)) cost += kThroughText;
+      if (cost >= least) continue;
+      cost += kMistake * drawn.CountMistakes({nullptr, start, leader.to}, kRoom * paper);
       if (cost >= least) continue;
       least = cost;
       dimension.place = place;
@@ -200,7 +204,7 @@ std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view, do
       continue;
     LaidOutDimension dimension(feature, turn, paper);
     const DimensionPlace& place = dimension.place;
-    if (place.isComplete && place.lineFrom.DistanceTo(place.lineTo) > 0) found.push_back(dimension);
+    if (place.IsDrawn() && place.lineFrom.DistanceTo(place.lineTo) > 0) found.push_back(dimension);
   }
   return found;
 }
@@ -255,7 +259,7 @@ std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {
   const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
   for (const VekISpecObject_var& feature : view->GetDimensions()) {
     const LaidOutDimension dimension(feature, turn, paper);
-    if (!dimension.place.isComplete) continue;
+    if (!dimension.place.IsDrawn()) continue;
     const DimensionFigure figure = dimension.GetFigure(paper);
     if (figure.heads.empty()) continue;  // nothing is drawn
     for (const auto& lines : {figure.lines, figure.ListArcPieces()})

@@ -19,14 +19,27 @@ namespace vek {
 
 using Keys = DimensionKeys;
 
-DimensionReader::DimensionReader(const VekIView_var& view) : view_(view), breaks_(view), edges_(view) {}
+DimensionReader::DimensionReader(const VekIView_var& view)
+    : view_(view), breaks_(view), area_(view), edges_(view) {}
 
 // ---- Where the view shows it ----
+
+ShownArea::ShownArea(const VekIView_var& view) : view_(view) {
+  constexpr double kAtOutline = 0.01;
+  if (const auto generated = VekGetGenerated<VekIHlrView>(view)) generated->GetBox2D(&drawn_);
+  if (!drawn_.IsEmpty()) drawn_.Inflate(kAtOutline);
+}
+
+bool ShownArea::Find(const VekMathPoint& inModel, VekMathPoint2D& shown) const {
+  const HRESULT rc = VekGetShownPoint(view_, inModel, shown);
+  return drawn_.IsEmpty() || (rc == S_OK && drawn_.Contains(shown));
+}
 
 // What a dimension is tied to, and where that stands in the space of the view.
 struct DimensionReader::Source {
   VekBaseUnknown_var object;
   bool isAway = false;  // its file can't be found: what the dimension shows may still be right
+  bool isSeen = true;   // the view shows its part, there
   VekMathTransformation place;
 
   // The plane of the view in the part's own space. Where the view is unfolded, it depends on the point.
@@ -43,12 +56,26 @@ DimensionReader::Source DimensionReader::GetSource(const VekISpecObject_var& dim
   Source source;
   VekIDftLinkableObject_var link;
   const VekISpecAttrAccess_var access = dimension;
+  int status = VekDfsLinkStatus::kOther;
   dimension->GetAttribute(attribute)->GetExternalObject(0, 0, source.object);
-  VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, nullptr,
+  VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, &status,
                                         link.Receive());
-  source.isAway = link && !source.object;
+  // The part may live on in its file, and the model be without it.
+  if (!link && status == VekDfsLinkStatus::kTargetMissing) source.object = nullptr;
+  source.isAway = status == VekDfsLinkStatus::kComponentMissing;
   if (link) VekDfsLinksToolbox::GetRelativeTransfo(link, view_, source.place);
+  const VekBaseUnknown_var place =
+      VekSpecLinkServices::GetContext(access, access->GetAttrKey(attribute), 0, true);
+  source.isSeen = !place || IsSeen(place);
   return source;
+}
+
+bool DimensionReader::IsSeen(VekBaseUnknown* place) const {
+  const auto generated = VekGetGenerated<VekIHlrView>(view_);
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, VekIProduct_var(place), VekIPLMNavRepOccurrence_var(place),
+                                      link.Receive());
+  return !generated || !link || generated->IsSeen(link);
 }
 
 // Breaks bring both ends nearer, and the dimension line with them.
@@ -59,10 +86,11 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
   const VekMathTransformation unfolded = VekGetUnfoldingAt(view_, place * ends[0]) * place;
   const VekDftGenCoordConvertor convertor(view_);
   VekMathPoint2D shown[2], shownLine[2];
+  bool isShown = true;
   for (const int i : {0, 1}) {
     VekMathVector2D aside;
     convertor.SpaceToView(unfolded * (line[i] - ends[i]), aside);
-    VekGetShownPoint(view_, place * ends[i], shown[i]);
+    isShown &= area_.Find(place * ends[i], shown[i]);
     shownLine[i] = shown[i] + aside;
   }
   // Unfolded sections turn each end in its own way, but a height stays upright.
@@ -73,7 +101,8 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
     along.Normalize();
     shownLine[1] = shownLine[0] + along * ((shown[1] - shown[0]) * along);
   }
-  return {shown[0], shown[1], shownLine[0], shownLine[1]};
+  return {
+      .from = shown[0], .to = shown[1], .lineFrom = shownLine[0], .lineTo = shownLine[1], .isShown = isShown};
 }
 
 // ---- Constraints ----
@@ -94,16 +123,23 @@ std::optional<VekMeasure> DimensionReader::ReadConstraint(const Source& source) 
 
 // ---- Threads ----
 
-// Where a pattern repeats a thread, the one that lies nearest to where the dimension was.
-static VekMeasure ChooseCopy(const VekMeasure& first, const std::vector<VekMathVector2D>& copies,
+// Where a pattern repeats a thread, seen from the first one.
+struct CopyOfThread {
+  VekMathVector2D way;
+  bool isShown;
+};
+
+// The one that lies nearest to where the dimension was.
+static VekMeasure ChooseCopy(const VekMeasure& first, const std::vector<CopyOfThread>& copies,
                              const VekMeasure& last) {
   VekMeasure nearest = first;
   auto distance = [&](const VekMeasure& one) {
     return (one.from + (one.to - one.from) * 0.5).DistanceTo(last.from + (last.to - last.from) * 0.5);
   };
-  for (const VekMathVector2D& way : copies) {
-    const VekMeasure copy = {first.from + way, first.to + way, first.lineFrom + way, first.lineTo + way,
-                             first.value};
+  for (const auto& [way, isShown] : copies) {
+    VekMeasure copy = first;
+    for (VekMathPoint2D* point : {&copy.from, &copy.to, &copy.lineFrom, &copy.lineTo}) *point += way;
+    copy.isShown = isShown;
     if (distance(copy) < distance(nearest)) nearest = copy;
   }
   return nearest;
@@ -128,17 +164,18 @@ std::optional<VekMeasure> DimensionReader::ReadThread(const Source& source, int 
   const VekDimMath* math = solution.GetDimMath(0);
   if (!math) return {};
 
-  std::vector<VekMathVector2D> copies;
+  std::vector<CopyOfThread> copies;
   VekMathPoint2D first;
-  VekGetShownPoint(view_, source.place * axis.GetOrigin(), first);
+  const bool isFirstShown = area_.Find(source.place * axis.GetOrigin(), first);
   if (const VekIThreadedFaces_var faces = source.object)
     for (const VekThreadedFace& face : faces->ListThreadedFaces()) {
       VekMathPoint2D start;
-      VekGetShownPoint(view_, source.place * face.start, start);
-      copies.push_back(start - first);
+      const bool isShown = area_.Find(source.place * face.start, start);
+      copies.push_back({start - first, isShown});
     }
   VekMeasure measure = Show(*math, source.place);
   measure.value = value->GetStoredValue();
+  measure.isShown = isFirstShown;
   return ChooseCopy(measure, copies, last);
 }
 
@@ -225,15 +262,17 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
   const DimensionPlace place(fields);
   const int type = fields.GetInteger(Keys::kType);
   std::optional<VekMeasure> now;
-  bool changed = false;
+  bool changed = false, isInSight = true;
   if (fields.IsSet(Keys::kEdge)) {
     now = ReadEdge(dimension, GetLast(place));
   } else {
     const bool isOfThread = fields.IsSet(Keys::kThread);
     if (!isOfThread && !fields.IsSet(Keys::kConstraint)) return S_FALSE;
     const Source source = GetSource(dimension, isOfThread ? Keys::kThread : Keys::kConstraint);
-    if (source.isAway) return E_FAIL;
+    if (source.isAway && source.isSeen) return E_FAIL;
     now = isOfThread ? ReadThread(source, type, GetLast(place)) : ReadConstraint(source);
+    isInSight = source.isSeen && (now ? now->isShown : place.isInSight);
+    if (!isInSight) now.reset();
     if (now) KeepPlace(place, type, *now);
     changed = KeepCount(fields, source.object);
     changed |= FollowThreadText(fields, source.object);
@@ -242,6 +281,10 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     changed |= KeepMeasure(dimension, *now);
   } else if (fields.IsSet(Keys::kValue)) {
     fields.Unset(Keys::kValue);
+    changed = true;
+  }
+  if (place.isInSight != isInSight) {
+    fields.SetBoolean(Keys::kOutOfSight, !isInSight);
     changed = true;
   }
   if (changed) VekDibVisuEventsToolbox::DispatchModify(dimension);

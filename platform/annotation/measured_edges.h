@@ -24,6 +24,7 @@ struct VekMeasure {
   VekMathPoint2D from, to, lineFrom = {}, lineTo = {};
   double value = 0;
   VekBaseUnknown_var curve = {};
+  bool isShown = true;  // both ends are: the view may be clipped there, or broken
 };
 // Nothing when the curve has no such measure. A positive shift puts the dimension line to the left of it.
 std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* curve, VekMeasureKind kind, double shift = 0);

@@ -306,6 +306,7 @@ class VekEAxisLine : public VekEDressUp, public VekIDrwAxisLine {
   }
 };
 VEK_EXTENSION(VekEAxisLine, VekDataExtension, kAxisLine)
+VEK_ANSWERS(VekEAxisLine, VekIDrwDressUp)
 VEK_ANSWERS(VekEAxisLine, VekIDrwAxisLine)
 VEK_ANSWERS(VekEAxisLine, VekIGenDrwDelete)
 VEK_ANSWERS(VekEAxisLine, VekIBuild)
@@ -408,6 +409,7 @@ class VekECenterLine : public VekEDressUp, public virtual VekIDrwCenterLine {
   }
 };
 VEK_EXTENSION(VekECenterLine, VekDataExtension, kCenterLine)
+VEK_ANSWERS(VekECenterLine, VekIDrwDressUp)
 VEK_ANSWERS(VekECenterLine, VekIDrwCenterLine)
 VEK_ANSWERS(VekECenterLine, VekIGenDrwDelete)
 VEK_ANSWERS(VekECenterLine, VekIBuild)
@@ -462,6 +464,7 @@ class VekEThread : public VekECenterLine, public VekIDrwThread {
   }
 };
 VEK_EXTENSION(VekEThread, VekDataExtension, kThread)
+VEK_ANSWERS(VekEThread, VekIDrwDressUp)
 VEK_ANSWERS(VekEThread, VekIDrwThread)
 VEK_ANSWERS(VekEThread, VekIDrwCenterLine)
 VEK_ANSWERS(VekEThread, VekIGenDrwDelete)

@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <ElCLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 
@@ -113,9 +114,12 @@ std::optional<Element> VekLookAtElement(const VekBaseUnknown_var& element) {
   if (const VekI2DWFGeometry_var geometry = element) return LookAtSketchGeometry(geometry);
   if (const VekISketch_var sketch = element) return LookAtSketch(sketch);
   VekListPtrVekCell cells;
-  if (const VekIBRepAccess_var name = element) name->GetCells(cells);
+  if (const VekIBRepAccess_var name = element)
+    name->GetCells(cells);
+  else if (const VekCell_var cell = element)
+    cells.Append(cell);
   std::optional<Element> found = cells.Size() ? LookAtCell(cells[1]) : std::nullopt;
-  if (!found || found->kind != Element::kPlane) return found;
+  if (!found || !dynamic_cast<VekFace*>(cells[1])) return found;
   found->faces = cells;
   for (VekCell* piece : cells) {  // others may have cut the face in two
     VekMathBox box;
@@ -123,6 +127,26 @@ std::optional<Element> VekLookAtElement(const VekBaseUnknown_var& element) {
     found->box.AddBox(box);
   }
   return found;
+}
+
+// Where an edge may reach farthest in a direction.
+static std::vector<VekMathPoint> ListFarPoints(const TopoDS_Edge& edge, const VekMathVector& direction) {
+  const BRepAdaptor_Curve curve(edge);
+  const double from = curve.FirstParameter(), to = curve.LastParameter();
+  std::vector<double> parameters = {from, to};
+  if (curve.GetType() == GeomAbs_Circle) {
+    const gp_Ax2 frame = curve.Circle().Position();
+    const gp_Vec way = vek::kernel::ToKernel(direction);
+    const double farthest = std::atan2(way * gp_Vec(frame.YDirection()), way * gp_Vec(frame.XDirection()));
+    const double onArc = ElCLib::InPeriod(farthest, from, from + 2 * VekPI);
+    if (onArc < to) parameters.push_back(onArc);
+  } else if (curve.GetType() != GeomAbs_Line) {
+    constexpr int kSteps = 8;
+    for (int i = 1; i < kSteps; ++i) parameters.push_back(from + (to - from) * i / kSteps);
+  }
+  std::vector<VekMathPoint> points;
+  for (const double parameter : parameters) points.push_back(vek::kernel::FromKernel(curve.Value(parameter)));
+  return points;
 }
 
 double Element::GetReach(const VekMathVector& direction) const {
@@ -139,14 +163,10 @@ double Element::GetReach(const VekMathVector& direction) const {
     for (int i = 0; i < 8 && !box.IsEmpty(); ++i) consider(box.GetCorner(i));
     return reach;
   }
-  constexpr int kSteps = 8;
   for (VekCell* face : faces)
-    for (TopExp_Explorer edge(vek::kernel::ShapeOf(face), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
-      const int steps = curve.GetType() == GeomAbs_Line ? 1 : kSteps;
-      const double from = curve.FirstParameter(), step = (curve.LastParameter() - from) / steps;
-      for (int i = 0; i <= steps; ++i) consider(vek::kernel::FromKernel(curve.Value(from + i * step)));
-    }
+    for (TopExp_Explorer edge(vek::kernel::ShapeOf(face), TopAbs_EDGE); edge.More(); edge.Next())
+      for (const VekMathPoint& place : ListFarPoints(TopoDS::Edge(edge.Current()), direction))
+        consider(place);
   return reach;
 }
 
@@ -159,6 +179,12 @@ VekMathVector VekGetMeasuringDirection(const Element& first, const Element& seco
   for (const Element* element : {&first, &second})
     if (element->kind != Element::kPoint) way = way - element->direction * (way * element->direction);
   return way.Norm() > VekGetDefaultTolerance().GetLength() ? way.Normalized() : VekMathVector();
+}
+
+bool VekLieInOnePlane(const Element& first, const Element& second) {
+  return first.kind == Element::kPlane && second.kind == Element::kPlane &&
+         first.direction.IsParallel(second.direction) &&
+         std::abs((second.point - first.point) * first.direction) < VekGetDefaultTolerance().GetLength();
 }
 
 bool VekStandsOn(const Element& cylinder, const Element& plane) {

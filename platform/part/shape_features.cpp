@@ -68,7 +68,7 @@ VEK_ANSWERS(VekPrtShape, VekITerTechRes)
 class VekPrtSketch : public VekPrtStep, public VekITerTechRes {
   VEK_COMPONENT(VekPrtSketch, VekPrtStep)
  public:
-  // The edges around the walls that pads and pockets raised on the element.
+  // The edges around the walls that pads and pockets raised on the element, then the walls.
   HRESULT GetBRepAccesses(VekBaseUnknown* element, VekListValVekBaseUnknown_var& accesses) override {
     VekListValVekBaseUnknown_var shapes, walls;
     VekISpecAttrAccess_var(GetImpl(0))->ListPointingObjects(VekITerTechRes::ClassName(), shapes);
@@ -84,6 +84,7 @@ class VekPrtSketch : public VekPrtStep, public VekITerTechRes {
             accesses.Append(name);
       }
     }
+    accesses.Append(walls);
     return S_OK;
   }
   NamedShape Shape(const NamedShape& body) override {

@@ -58,8 +58,8 @@ class VekGenViewPropertiesExt : public VekIADrawingGenViewProperties {
   VEK_COMPONENT(VekGenViewPropertiesExt)
  public:
   VekGenViewPropertiesExt() : m_Properties(VekSysDynamicCast<Properties>(GetImpl(0))) {}
-#define VEK_ANSWER_PROPERTY(Type, Name)    \
-  HRESULT Get##Name(Type& value) override; \
+#define VEK_ANSWER_PROPERTY(Type, Name, text) \
+  HRESULT Get##Name(Type& value) override;    \
   HRESULT Set##Name(Type value) override;
   VEK_SCRIPTED_VIEW_PROPERTIES(VEK_ANSWER_PROPERTY)
 #undef VEK_ANSWER_PROPERTY

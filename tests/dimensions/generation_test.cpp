@@ -114,6 +114,49 @@ TEST_F(GeneratedDimensions, StayWhereTheyAreWhenNothingChanged) {
   EXPECT_EQ(before, list());
 }
 
+// Pads that lie side by side have their thickness in common.
+TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
+  const VekISpecObject_var beside =
+      part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(50, 5, 70, 25), 8);
+  part.Update();
+  const auto thicknessOf = [](const VekISpecObject_var& feature) { return VekListConstraints(feature)[1]; };
+  const VekIDimCst_var first = thicknessOf(pad), second = thicknessOf(beside),
+                       again = AddSize({.first = Face(60, 15, 0), .second = Face(60, 15, 8)});
+  Generate();
+  EXPECT_TRUE(Find(front, first));
+  EXPECT_FALSE(Find(front, second));
+  EXPECT_FALSE(Find(front, again));
+  VekSetTolerance(again, -0.1, 0.1);
+  Generate();
+  EXPECT_TRUE(Find(front, again)) << "it tells more than the first one";
+
+  VekPartServices::SetActive(VekISpecObject_var(first), false);
+  Generate();
+  EXPECT_FALSE(Find(front, first));
+  VekPartServices::SetActive(VekISpecObject_var(first), true);
+  Generate();
+  EXPECT_TRUE(Find(front, first) || Find(front, second));
+}
+
+// The end view of a shaft shows no circle at the bottom of a groove.
+TEST_F(GeneratedDimensions, OfGroovesStandWhereTheGrooveShows) {
+  part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 10), 40);
+  ExampleSketch ring(part, 30);
+  ring.AddCircle(25, 15, 10).AddCircle(25, 15, 7);
+  const VekISketch_var sketch = static_cast<VekISketch*>(ring);
+  VekListValVekI2DWFGeometry_var circles;
+  sketch->GetComponents(VekI2DCircle::ClassName(), circles);
+  const VekIDimCst_var bottom = VekCreateConstraint(
+      VekISpecObject_var(sketch),
+      {.type = VekCstCylinder, .first = circles[2], .isDiameter = true, .alongAxis = true});
+  part.factory->CreatePocket(ring, 5);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  Generate();
+  EXPECT_TRUE(Find(front, bottom));
+  EXPECT_FALSE(Find(top, bottom));
+}
+
 TEST_F(GeneratedDimensions, LeaveWithTheirConstraintAlone) {
   const double a[2] = {0, 0}, b[2] = {10, 0};
   VekDimensionDefinition byHand(VekDimLength);
@@ -282,6 +325,7 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
     VekGetGenerated<VekISpecObject>(view)->SetUpToDate(false);
     VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
   }
+  VekPartServices::SetActive(VekISpecObject_var(length), false);  // or it would tell that of the sketch
   const VekBaseUnknown_var wall = Face(30, 15, 20);
   VekListValVekISpecObject_var sketches;
   VekListValVekI2DWFGeometry_var lines;
@@ -334,6 +378,7 @@ TEST_F(GeneratedDimensions, OfUsersFeaturesAreThoseThatTheyPublish) {
   VekISpecObject_var own;
   VekOsmSUHandler("UdfFeature").Instanciate(own, part.document->GetSpecContainer());
   VekIDescendants_var(part.body)->Append(own);
+  VekPartServices::SetActive(VekListConstraints(pad)[1], false);
   const VekConstraintDefinition height = {.first = Face(25, 15, 0), .second = Face(25, 15, 8)};
   const VekIDimCst_var shown = VekCreateConstraint(own, height), hidden = VekCreateConstraint(own, height);
   PublishedSizes::published = shown;
@@ -424,7 +469,7 @@ TEST_F(DimensionEngine, TakesOtherViewsForOneRun) {
 
 TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
   const VekIDimCst_var height =
-      AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{0.1, -0.2}}});
+      AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{-0.2, 0.1}}});
   engine->AllowDesignToleranceCst(1);
   engine->InitGenDim();
   engine->Update();
@@ -432,8 +477,8 @@ TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
   ASSERT_TRUE(dimension);
   const VekRawColldouble tolerance = VekFields(dimension).GetDoubles("Tolerance");
   ASSERT_EQ(2, tolerance.Size());
-  EXPECT_EQ(-0.2, tolerance[1]);
-  EXPECT_EQ(0.1, tolerance[2]);
+  EXPECT_EQ(0.1, tolerance[1]);
+  EXPECT_EQ(-0.2, tolerance[2]);
   VekUnicodeString format;
   dimension->GetValue()->GetMainComponent()->GetTolerance()->GetName(format);
   EXPECT_EQ("TOL_NUM2", format);

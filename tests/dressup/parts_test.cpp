@@ -1,11 +1,16 @@
 // Axis lines, center lines and threads that a view draws for its parts.
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <cmath>
 #include <functional>
 #include <numeric>
@@ -669,6 +674,32 @@ TEST(DressUpOfParts, AHoleInASlopeThatIsSeenEdgeOnHasNoAxis) {
   part.factory->CreateHole(part.body, {7.5, 15, 5}, {1, 0, 0}, 6, 12);
   part.Update();
   ExpectAxes(part, FromAbove(), {});
+}
+
+// Chamfers continue the roundings behind them: quarter turns both, but no half turn together.
+TEST(DressUpOfParts, RoundedEdgesWithChamferedEndsHaveNoAxis) {
+  const auto listEdges = [](const TopoDS_Shape& shape, const std::function<bool(const gp_Pnt&)>& hasMiddle) {
+    std::vector<TopoDS_Edge> edges;
+    for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
+      if (hasMiddle(curve.Value((curve.FirstParameter() + curve.LastParameter()) / 2)))
+        edges.push_back(TopoDS::Edge(edge.Current()));
+    }
+    return edges;
+  };
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(40, 30, 20).Shape();
+  BRepFilletAPI_MakeFillet rounded(block);
+  for (const TopoDS_Edge& edge :
+       listEdges(block, [](const gp_Pnt& middle) { return std::abs(middle.Z() - 10) < 1; }))
+    rounded.Add(2, edge);
+  BRepFilletAPI_MakeChamfer chamfered(rounded.Shape());
+  chamfered.Add(0.5,
+                listEdges(rounded.Shape(), [](const gp_Pnt& middle) { return middle.Z() > 19; }).front());
+  const ExamplePart part("Block"), source("Source");
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  part.factory->CreateImport(part.body, vek::kernel::CreateBody(geometry, chamfered.Shape()));
+  part.part->Update();
+  ExpectAxes(part, FromTheFront(), {});
 }
 
 // They share the edges that are seen.
