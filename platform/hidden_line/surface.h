@@ -110,8 +110,8 @@ class Surface {
   }
   // Of a free surface; others are not asked.
   bool MayMeet(const Box& box) const { return !free_ || free_->MayMeet(box); }
-  // Somewhere it is inside out: so it is where a profile was swept along a way that bends more tightly than the
-  // profile is wide.
+  // Somewhere it is inside out: so it is where a profile was swept along a way that bends more tightly than
+  // the profile is wide.
   bool FoldsBack() const { return free_ && free_->FoldsBack(); }
   // No line in this direction crosses the surface: all of it is seen from the side.
   bool IsSeenFromSide(const Vec& direction) const;
