@@ -103,7 +103,9 @@ void Patches::IndexPatches(const CornerList& corners) {
   std::vector<Box> tiles(static_cast<std::size_t>(columns) * rows);
   for (int j = 0; j + 1 < height_; ++j) {
     for (int i = 0; i + 1 < width_; ++i) {
-      const Box box = BoxAround(&corners.points[At(i, j)], &corners.normals[At(i, j)], width_);
+      const Vec* normals = &corners.normals[At(i, j)];
+      foldsBack_ = foldsBack_ || normals[0] * normals[1] < 0 || normals[0] * normals[width_] < 0;
+      const Box box = BoxAround(&corners.points[At(i, j)], normals, width_);
       tiles[j / tile_ * columns + i / tile_].Add(box);
       space_.Add(box);
     }

@@ -397,6 +397,14 @@ class ShapeReader {
           return OpenLump(faces);
     for (int face : faces) faces_[face].isSolid = true;
     if (IsInsideOut(faces)) TurnOver(faces);
+    for (int face : faces)
+      if (faces_[face].surface.FoldsBack()) OpenFace(faces_[face]);
+  }
+
+  // Which side of it the material is on cannot be told: it hides what is behind it from both sides.
+  void OpenFace(Face& face) {
+    face.isSolid = false;
+    for (int edge : face.edges) edges_[edge].isSolid = false;
   }
 
   void OpenLump(const std::vector<int>& faces) {

@@ -50,6 +50,7 @@ class FreeForm {
   virtual bool IsSeenFromSide(const Vec& direction, double tolerance) const = 0;
   virtual void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const = 0;
   const Box& GetSpace() const { return space_; }
+  bool FoldsBack() const { return foldsBack_; }
   bool MayMeet(const Box& box) const {
     return parts_.Search([&](const Box& part) { return part.Meets(box); }, [](int) { return true; });
   }
@@ -57,6 +58,7 @@ class FreeForm {
  protected:
   Box space_;  // holds all of it
   BoxTree parts_;
+  bool foldsBack_ = false;
 };
 
 // Parameters are scaled to lengths, roughly, so that one tolerance serves both of them.
@@ -108,6 +110,9 @@ class Surface {
   }
   // Of a free surface; others are not asked.
   bool MayMeet(const Box& box) const { return !free_ || free_->MayMeet(box); }
+  // Somewhere it is inside out: so it is where a profile was swept along a way that bends more tightly than
+  // the profile is wide.
+  bool FoldsBack() const { return free_ && free_->FoldsBack(); }
   // No line in this direction crosses the surface: all of it is seen from the side.
   bool IsSeenFromSide(const Vec& direction) const;
   void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const;

@@ -29,6 +29,7 @@
 #include <TopoDS.hxx>
 #include <cmath>
 #include <gp.hxx>
+#include <gp_Elips.hxx>
 #include <numbers>
 
 namespace bodies {
@@ -157,21 +158,28 @@ TopoDS_Shape Spring(double turns) {
   return pipe.Shape();
 }
 
+static TopoDS_Shape Swept(const TopoDS_Wire& profile, const std::vector<gp_Pnt>& points) {
+  const TColgp_Array1OfPnt way(points.front(), 1, static_cast<int>(points.size()));
+  const TopoDS_Edge path = BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(way).Curve());
+  return BRepOffsetAPI_MakePipe(BRepBuilderAPI_MakeWire(path), BRepBuilderAPI_MakeFace(profile)).Shape();
+}
+
 TopoDS_Shape Sweep() {
   constexpr double kRadius = 7.203;
-  TColgp_Array1OfPnt way(1, 4);
-  way(1) = {25, -7.337, 1.238};
-  way(2) = {50, -3.641, 2.91};
-  way(3) = {75, 3.52, -12.165};
-  way(4) = {100, -13.631, 9.449};
+  const gp_Pnt start(25, -7.337, 1.238);
   std::vector<gp_Pnt> pentagon;
   for (int i = 0; i < 5; ++i) {
     const double angle = std::numbers::pi * (2 * i + 1) / 5;
-    pentagon.push_back(way(1).Translated({0, kRadius * std::cos(angle), kRadius * std::sin(angle)}));
+    pentagon.push_back(start.Translated({0, kRadius * std::cos(angle), kRadius * std::sin(angle)}));
   }
-  const TopoDS_Edge path = BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(way).Curve());
-  return BRepOffsetAPI_MakePipe(BRepBuilderAPI_MakeWire(path), BRepBuilderAPI_MakeFace(Polygon(pentagon)))
-      .Shape();
+  return Swept(Polygon(pentagon), {start, {50, -3.641, 2.91}, {75, 3.52, -12.165}, {100, -13.631, 9.449}});
+}
+
+TopoDS_Shape TightSweep() {
+  const gp_Pnt start(25, 0, -10);
+  const gp_Elips ellipse(gp_Ax2(start, {1, 0, 0}, {0, 1, 0.4}), 7.85, 3);
+  return Swept(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(ellipse)),
+               {start, {50, 10, 5}, {75, 2, -10}, {100, 0, 10}});
 }
 
 TopoDS_Shape TwistedHalfRod(double radius, double angle) {

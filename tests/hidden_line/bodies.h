@@ -36,6 +36,8 @@ TopoDS_Edge Helix(double turns);
 TopoDS_Shape Spring(double turns);
 // A pentagon swept along a free curve. Its edges lie farther off its faces than they claim.
 TopoDS_Shape Sweep();
+// An ellipse along one that bends so tightly that the surface folds back on itself for a moment.
+TopoDS_Shape TightSweep();
 // Half of a rod of this radius, which turns by an angle on its way up.
 TopoDS_Shape TwistedHalfRod(double radius, double angle);
 

@@ -151,6 +151,7 @@ TEST(HiddenLines, AgreeWithAFineMesh) {
       {"spring", {Spring(1.3)}},
       {"spring with far coils", {Spring(2)}},
       {"pentagon along a free curve", {Sweep()}},
+      {"ellipse along a curve that is too tight", {TightSweep()}},
   };
   for (const auto& c : cases) {
     for (const TestView& view : {kTop, kFront, kIsometric, kFromBelow}) {
