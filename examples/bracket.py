@@ -2,7 +2,8 @@
 #
 #     ./draw --script examples/bracket.py
 #
-# Four names are at hand: the empty sheet, the model, its drafting material, and the properties of new views.
+# Four names are at hand: the empty `sheet`, the `model`, its drafting `material`, and the `properties` of new views.
+# Ask for help(sheet) to see what can be done with it, and for help(sheet.MakeFrontView) to learn what the values mean.
 # Lengths are in millimetres, on paper and in the model. A view stands on the sheet with the middle of what it shows.
 
 # Which way of the model runs to the right on paper, and which one upwards: X, Y, Z, X, Y, Z.
@@ -24,7 +25,8 @@ top = sheet.MakeFrontView(110, 80, [model], FROM_ABOVE, "", False, properties)
 # The front view is opened between these corners, down to the middle of the bracket.
 front.SetProfileInPlane([0, 0, 40, 0, 40, 25, 0, 25], [50, 30, 12.5] + FROM_THE_FRONT)
 
-# The section cuts the top view along this line, and looks to its left (1), not to its right (0).
+# The section cuts the top view along this line, and looks to its left (1), not to its right (0). It stands in line
+# with that view, whatever its X.
 section = sheet.MakeSectionFromPoints(110, 160, [-8, 30, 108, 30], "SectionView", "VekOffsetSectionProfile", 1, top,
                                       "", False, properties)
 

@@ -184,13 +184,24 @@ void TurnCenterMarks(const VekIView_var& view) {
 
 // ---- Titles ----
 
+// The title block says one scale for all views: "(2:1)" for one that has another. Details say theirs always.
+static VekUnicodeString WriteOwnScale(const VekIView_var& view) {
+  double ofSheet = 1;
+  VekIDftSheet_var(view->GetSheet())->GetScale(ofSheet);
+  const VekUnicodeString scale = VekWriteScale(VekGetScaleOnPaper(view));
+  const bool isUsual = scale == VekWriteScale(ofSheet) && !view->GetGenerSpec()->GetDetail();
+  return isUsual ? VekUnicodeString() : VekUnicodeString("(") + scale + ")";
+}
+
 // The parameter keeps the title in step with the letters of the mark.
-static void Write(VekIDrwText& title, const VekIGenerSpec_var& parameters, VekICkeParm* letter) {
+static void Write(VekIDrwText& title, const VekIView_var& view, const VekUnicodeString& scale) {
+  const VekIGenerSpec_var parameters = view->GetGenerSpec();
   VekIDrwSubString_var parts = &title;
   // A detail of a section is cut, too.
-  const bool isDetail = parameters->GetDetail(), isSection = !isDetail && parameters->GetSection();
-  if (isSection) title.SetString("-");
-  if (isDetail) title.SetString(VekUnicodeString(" (") + VekWriteScale(VekGetScaleOnPaper(parameters)) + ")");
+  const bool isSection = !parameters->GetDetail() && parameters->GetSection();
+  const VekUnicodeString between = isSection ? "-" : "";
+  title.SetString(scale.IsEmpty() ? between : between + " " + scale);
+  VekICkeParm* const letter = view->GetViewName()->GetParameter("Ident");
   parts->SetRange(0, 0);
   parts->InsertParameter(letter, "");
   if (!isSection) return;
@@ -255,9 +266,9 @@ void AddTitle(const VekIDftView_var& view, VekMathPoint2D top, SheetRoom& room) 
   constexpr double kLetters = 5, kGap = kRoomOfTitle - kLetters;
   constexpr int kMiddleBelow = 6;
   VekUnicodeString prefix, letter, suffix, formula, name;
-  if (FAILED(VekDbiViewToolbox::GetViewNameValues(view, prefix, letter, suffix, formula, name)) ||
-      letter.IsEmpty())
-    return;
+  VekDbiViewToolbox::GetViewNameValues(view, prefix, letter, suffix, formula, name);
+  const VekUnicodeString scale = WriteOwnScale(view);
+  if (letter.IsEmpty() && scale.IsEmpty()) return;
   VekMathPoint2D place;
   double angle = 0;
   top.SetY(FindTopOfMarks(view, top));
@@ -267,7 +278,10 @@ void AddTitle(const VekIDftView_var& view, VekMathPoint2D top, SheetRoom& room) 
   VekIDrwTextProperties_var(title)->SetFontSize(kLetters);
   title->SetAnchorPoint(kMiddleBelow);
   VekIDrwAnnotation_var(title)->SetAngle(-angle * 180 / VekPI);
-  Write(*title, view, VekIView_var(view)->GetViewName()->GetParameter("Ident"));
+  if (letter.IsEmpty())
+    title->SetString(scale);
+  else
+    Write(*title, view, scale);
   FindRoomForTitle(view, title, room);
   room.Measure(view);
 }

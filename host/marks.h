@@ -24,7 +24,8 @@ std::vector<std::vector<VekMathPoint2D>> ListPartsOfMark(const VekISpecObject_va
 void TurnCenterMarks(const VekIView_var& view);
 
 // "A-A", or "A (2:1)" for a detail, above a view that is marked in another one, and above the marks in it.
-// `top` is the highest point of what it shows, on the sheet. It keeps off the other views, as far as it can.
+// Any view says its scale where that is not the sheet's: "A-A (2:1)", or "(2:1)" without a letter. `top` is
+// the highest point of what it shows, on the sheet. It keeps off the other views, as far as it can.
 void AddTitle(const VekIDftView_var& view, VekMathPoint2D top, SheetRoom& room);
 constexpr double kRoomOfTitle = 11, kHalfTitle = 12;
 

@@ -1,17 +1,19 @@
 #include "host/scripted_drawing.h"
 
+#include <cstdio>
 #include <fstream>
 
 #include "host/marks.h"
 #include "host/refusal.h"
+#include "host/sheet_layout.h"
 #include "host/sheet_room.h"
 #include "platform/drafting/assembly_update.h"
-#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/letter_room.h"
+#include "platform/drafting/view_scripting.h"
 #include "platform/features/services.h"
 #include "platform/material/material.h"
 #include "platform/products/structure.h"
@@ -43,28 +45,54 @@ ScriptedDrawing::ScriptedDrawing(const VekIPrdObject_var& model, const std::stri
   if (!problem.IsEmpty()) throw Refusal(problem.ConvertToChar());
 }
 
-// The highest point over the middle of what the view shows, on the sheet.
-static VekMathPoint2D FindTop(const VekIDftView_var& view, const VekDraftingBox2D& shown) {
-  const VekDftGenCoordConvertor convertor(view);
-  VekMathBox2D onSheet;
-  for (const VekMathPoint2D& corner :
-       {shown.GetLow(), shown.GetHigh(), VekMathPoint2D(shown.GetXMin(), shown.GetYMax()),
-        VekMathPoint2D(shown.GetXMax(), shown.GetYMin())}) {
-    double x = 0, y = 0;
-    convertor.ViewToSheet(corner.GetX(), corner.GetY(), x, y);
-    onSheet.AddPoint({x, y});
-  }
-  return {(onSheet.GetXMin() + onSheet.GetXMax()) / 2, onSheet.GetYMax()};
+// Warns of a view that leaves the frame. False when a part of it lies off the paper, where nobody sees it.
+static bool IsOnPaper(const VekIView_var& view, const VekMathBox2D& shown, const VekSheetSize& size) {
+  const auto holds = [&](VekMathBox2D room) {
+    constexpr double kRounding = 1e-3;
+    room.Inflate(kRounding);
+    return room.Contains(shown.GetLow()) && room.Contains(shown.GetHigh());
+  };
+  if (holds(GetFrameOnSheet(size.width, size.height))) return true;
+  const VekIGenerSpec_var parameters = view->GetGenerSpec();
+  const bool isSection = parameters->GetSection() && !parameters->GetDetail();
+  const char* const advice = isSection || parameters->GetProjection()
+                                 ? "Move its reference view, with which it stands in line"
+                                 : "Give it another place";
+  std::fprintf(
+      stderr,
+      "%s leaves the frame of the sheet: it covers X %.0f to %.0f and Y %.0f to %.0f, in millimetres. "
+      "%s, or choose a smaller scale.\n",
+      VekIAlias_var(view)->GetAlias().ConvertToChar(), shown.GetXMin(), shown.GetXMax(), shown.GetYMin(),
+      shown.GetYMax(), advice);
+  return holds({{0, 0}, {size.width, size.height}});
+}
+
+// No update says so: a view without links is left as it is.
+static bool HasModel(const VekIView_var& view) {
+  const VekIADrawingGenView_var asked = view;
+  int links = 0;
+  if (!asked || FAILED(asked->GetLinkCount(links)) || links) return true;
+  std::fprintf(
+      stderr,
+      "%s has no links to the model, and shows what it showed before. Add a link, or leave the view out.\n",
+      VekIAlias_var(view)->GetAlias().ConvertToChar());
+  return false;
 }
 
 bool ScriptedDrawing::Finish() {
   VekListValVekIPLMUpdateError_var errors;  // the views keep them, too, with all that they have to say
-  const bool isRight = VekUpdateAssembly(VekIAssemblyUpdateActor_var(sheet_->GetDrawing()), errors);
+  bool isRight = VekUpdateAssembly(VekIAssemblyUpdateActor_var(sheet_->GetDrawing()), errors);
+  const VekSheetSize size = VekGetSheetSize(sheet_);
   SheetRoom room(sheet_);
   for (const VekIDftView_var view : sheet_->GetViews()) {
     const VekIGenerSpec_var parameters = VekIView_var(view)->GetGenerSpec();
-    const std::unique_ptr<VekDraftingBox2D> shown(parameters ? parameters->GetBox2D() : nullptr);
-    if (shown && !shown->IsEmpty()) AddTitle(view, FindTop(view, *shown), room);
+    if (!parameters) continue;
+    isRight &= HasModel(view);
+    const std::unique_ptr<VekDraftingBox2D> shown(parameters->GetBox2D());
+    if (!shown || shown->IsEmpty()) continue;
+    const VekMathBox2D onSheet = PutOnSheet(view, ListCorners(*shown));
+    isRight &= IsOnPaper(view, onSheet, size);
+    AddTitle(view, {GetMiddle(onSheet).GetX(), onSheet.GetYMax()}, room);
   }
   PlaceLetters(sheet_);
   return isRight;

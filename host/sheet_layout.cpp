@@ -297,8 +297,12 @@ VekMathBox2D GetOutline(const SheetView& view, double sheetScale) {
   return PlaceOnSheet(view, view.extent, sheetScale);
 }
 
+VekMathBox2D GetFrameOnSheet(double sheetWidth, double sheetHeight) {
+  return {{kLeft, kMargin}, {sheetWidth - kMargin, sheetHeight - kMargin}};
+}
 VekMathBox2D GetRoomOnSheet(double sheetWidth, double sheetHeight) {
-  return {{kLeft, kMargin + kTitleBlock}, {sheetWidth - kMargin, sheetHeight - kMargin}};
+  const VekMathBox2D frame = GetFrameOnSheet(sheetWidth, sheetHeight);
+  return {frame.GetLow() + VekMathVector2D(0, kTitleBlock), frame.GetHigh()};
 }
 
 std::vector<VekMathBox2D> ListCentringMarks(double sheetWidth, double sheetHeight) {

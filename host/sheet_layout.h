@@ -55,6 +55,7 @@ double GetScaleOfView(const SheetView& view, double sheetScale);
 // What a view covers of a sheet of this scale.
 VekMathBox2D GetOutline(const SheetView& view, double sheetScale);
 
+VekMathBox2D GetFrameOnSheet(double sheetWidth, double sheetHeight);
 // Within the frame, and above the title block.
 VekMathBox2D GetRoomOnSheet(double sheetWidth, double sheetHeight);
 // They reach into that.

@@ -26,7 +26,8 @@ class VekIView : public virtual VekBaseUnknown {
   virtual VekIGenerSpec_var GetGenerSpec() = 0;
   // 0: generative. Others are drawn by hand or cut off from the 3D.
   virtual int GetViewKind() = 0;
-  // One of VekDrwViewType.
+  // One of VekDrwViewType, by how the view was made: in a drawing that `draw` keeps, front, top and left view
+  // all answer VekDrwFrontView. Their names tell them apart: `VekIAlias`.
   virtual int GetViewType() = 0;
   virtual void SetViewType(int type) = 0;
   // Drawn in this view, in order.
@@ -107,12 +108,15 @@ class VekIDibViewComponent : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDibViewComponent);
 
-// Scripting face of a view.
+// How a view stands on its sheet, for scripts.
 class VekIADrawingView : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIADrawingView)
   // The view that a projection or auxiliary view derives from; fails when there is none.
   virtual HRESULT get_ReferenceView(VekIADrawingView** view) = 0;
+  // By which the view is turned on its sheet, in radians.
   virtual HRESULT GetAngle(double& angle) = 0;
+  // Turns the view on its sheet.
+  //   angle   in radians, counter-clockwise
   virtual HRESULT SetAngle(double angle) = 0;
 };
 VEK_HANDLES(VekIADrawingView);

@@ -21,27 +21,34 @@ class Transaction {
   bool isOurs_;
 };
 
-// As the script wrote it: (10, 20, <Front view>). Long lists are cut.
-std::string DescribeValues(const py::tuple& given) {
+// As the script wrote it, but no more of it than one can read at a glance.
+std::string DescribeValue(py::handle given) {
   constexpr std::size_t kLongest = 60;
+  const py::str whole = py::repr(given);
+  const std::string text = ReadText(whole[py::slice(0, kLongest, 1)]);
+  return py::len(whole) > kLongest ? text + "…" : text;
+}
+std::string DescribeValues(const std::vector<py::handle>& given) {
   std::string text;
-  for (const py::handle one : given) {
-    std::string value = py::repr(one).cast<std::string>();
-    if (value.size() > kLongest) value = value.substr(0, kLongest) + "…";
-    text += (text.empty() ? "" : ", ") + value;
-  }
+  for (const py::handle one : given) text += (text.empty() ? "" : ", ") + DescribeValue(one);
   return "(" + text + ")";
 }
 
+// Sorts them by the types of the operation: those that scripts give, and those that they get back.
 template <class... Types>
-std::string DescribeKinds() {
-  std::string text;
+void AddValues(const std::vector<ScriptValue>& values, ScriptOperation& operation) {
+  [[maybe_unused]] auto next = values.begin();
   [[maybe_unused]] auto add = [&]<class Type>(const Argument<Type>*) {
-    if constexpr (Argument<Type>::kIsGiven)
-      text += (text.empty() ? "" : ", ") + std::string(Argument<Type>::kind);
+    ScriptValue value = *next++;
+    if constexpr (Argument<Type>::kIsGiven) {
+      value.kind = Argument<Type>::kind;
+      if (value.kind == "a list") value.kind += value.name == "objects" ? " of objects" : " of numbers";
+      operation.taken.push_back(value);
+    } else {
+      operation.givenBack.push_back(value);
+    }
   };
   (add(static_cast<const Argument<Types>*>(nullptr)), ...);
-  return "(" + text + ")";
 }
 
 // Nothing, the one value, or all of them in a row.
@@ -56,162 +63,69 @@ py::object GiveBack(const std::tuple<Argument<Types>...>& arguments) {
   return values.size() == 1 ? py::object(values[0]) : py::tuple(values);
 }
 
-std::string ExplainFailure(HRESULT answer, bool hasValues) {
+std::string ExplainFailure(HRESULT answer, std::size_t given) {
+  if (answer == E_INVALIDARG && given == 1) return "this value makes no sense here.";
   if (answer == E_INVALIDARG) return "one of these values makes no sense here.";
   if (answer == E_NOTIMPL) return "there is no such thing for this object.";
-  return hasValues ? "it can't be done with them." : "it can't be done as things are.";
+  return given ? "it can't be done with them." : "it can't be done as things are.";
 }
 
-// What an operation takes and gives back follows from its signature.
+// What an operation takes and gives back follows from its signature, their names and meaning from its header.
 template <class Interface, class... Types>
-ScriptOperation DescribeOperation(const char* name, HRESULT (Interface::*function)(Types...)) {
-  const auto call = [=](VekBaseUnknown& object, const py::tuple& given) {
+ScriptOperation DescribeOperation(const char* name, HRESULT (Interface::*function)(Types...),
+                                  const char* text, const std::vector<ScriptValue>& values) {
+  ScriptOperation operation{Interface::ClassName(), &Interface::ClassId(), name, text, {}, {}, {}};
+  AddValues<Types...>(values, operation);
+  operation.call = [=, taken = operation.taken](VekBaseUnknown& object,
+                                                const std::vector<py::handle>& given) {
     std::tuple<Argument<Types>...> arguments;
     std::size_t next = 0;
     auto read = [&](auto& argument) {
-      if constexpr (!std::decay_t<decltype(argument)>::kIsGiven)
-        return true;
-      else
-        return next < given.size() && argument.Read(given[next++]);
+      if constexpr (std::decay_t<decltype(argument)>::kIsGiven) {
+        const std::size_t place = next++;
+        if (!argument.Read(given[place]))
+          RaiseSentence("Value " + std::to_string(place + 1) + " of " + name + ", " + taken[place].name +
+                        ", must be " + taken[place].kind + ", and not " + DescribeValue(given[place]) + ".");
+      }
     };
-    const bool fits = std::apply([&](auto&... argument) { return (read(argument) && ...); }, arguments);
-    if (!fits || next != given.size())
-      RaiseSentence(std::string(name) + " takes " + DescribeKinds<Types...>() + ", and was given " +
-                    DescribeValues(given) + ".");
+    std::apply([&](auto&... argument) { (read(argument), ...); }, arguments);
 
     const VekHandle<Interface> asked = &object;
     std::string reason;
     try {
       Transaction transaction(name);
+      VekTakeRefusal();
       const HRESULT answer = std::apply(
           [&](auto&... argument) { return (asked.Get()->*function)(argument.Pass()...); }, arguments);
       if (SUCCEEDED(answer)) {
         transaction.Keep();
         return GiveBack(arguments);
       }
-      reason = ExplainFailure(answer, !given.empty());
+      reason = VekTakeRefusal().ToStdString();
+      reason = reason.empty() ? ExplainFailure(answer, given.size()) : reason + ".";
     } catch (const VekErrorPtr<VekError>& error) {
       reason = error->GetNLSMessage().ToStdString();
     }
     RaiseSentence(std::string(name) + " refuses " + DescribeValues(given) + ": " + reason);
   };
-  return {Interface::ClassName(), &Interface::ClassId(), name, call};
+  return operation;
 }
 
 }  // namespace
 
-#define OPERATION(Interface, name) DescribeOperation(#name, &Interface::name),
-#define PROPERTY(Type, name)                          \
-  OPERATION(VekIADrawingGenViewProperties, Get##name) \
-  OPERATION(VekIADrawingGenViewProperties, Set##name)
+// The rows that list_operations.py makes of the headers, and those of the properties.
+#define INTERFACE(Interface, text)
+#define OPERATION(Interface, name, text, ...) DescribeOperation(#name, &Interface::name, text, {__VA_ARGS__}),
+#define PROPERTY(Type, name, meaning)                                             \
+  OPERATION(VekIADrawingGenViewProperties, Get##name, "", {"value", meaning, ""}) \
+  OPERATION(VekIADrawingGenViewProperties, Set##name, "", {"value", meaning, ""})
 
 const std::vector<ScriptOperation>& ListScriptOperations() {
-  // clang-format off
-  static const std::vector<ScriptOperation> operations = {
-      OPERATION(VekIADrawingDefineGenView, MakeFrontView)
-      OPERATION(VekIADrawingDefineGenView, MakeIsometricView)
-      OPERATION(VekIADrawingDefineGenView, MakeProjectionView)
-      OPERATION(VekIADrawingDefineGenView, MakeSectionFromPoints)
-      OPERATION(VekIADrawingDefineGenView, MakeCircularDetailView)
-      OPERATION(VekIADrawingDefineGenView, MakePolygonalDetailView)
-      OPERATION(VekIADrawingDefineGenView, MakeAuxiliaryView)
-      OPERATION(VekIADrawingDefineGenView, MakeViewFromPlane)
-      OPERATION(VekIADrawingDefineGenView, MakeSectionFromSketch)
-
-      OPERATION(VekIADrawingScale, GetScale)
-      OPERATION(VekIADrawingScale, SetScale)
-      OPERATION(VekIADrawingView, get_ReferenceView)
-      OPERATION(VekIADrawingView, GetAngle)
-      OPERATION(VekIADrawingView, SetAngle)
-      OPERATION(VekIALinkedView, GetViewLinks)
-
-      OPERATION(VekIADrawingGenView, MakeBreak)
-      OPERATION(VekIADrawingGenView, SetCircularDetailProfile)
-      OPERATION(VekIADrawingGenView, SetPolygonalDetailProfile)
-      OPERATION(VekIADrawingGenView, SetProfileInPlane)
-      OPERATION(VekIADrawingGenView, SetBox3D)
-      OPERATION(VekIADrawingGenView, CopyBreakoutsTo)
-      OPERATION(VekIADrawingGenView, CopyBox3DTo)
-      OPERATION(VekIADrawingGenView, SetProjectionPlane)
-      OPERATION(VekIADrawingGenView, RemoveBreakView)
-      OPERATION(VekIADrawingGenView, RemoveDetail)
-      OPERATION(VekIADrawingGenView, RemoveBreakout)
-      OPERATION(VekIADrawingGenView, GetGenerationProperties)
-      OPERATION(VekIADrawingGenView, ApplyGenerationProperties)
-      OPERATION(VekIADrawingGenView, RunUpdate)
-      OPERATION(VekIADrawingGenView, UpdateView)
-      OPERATION(VekIADrawingGenView, GetRootProduct)
-      OPERATION(VekIADrawingGenView, GetReferenceView)
-      OPERATION(VekIADrawingGenView, SetAxisSystemReference)
-      OPERATION(VekIADrawingGenView, GetAxisSystemReference)
-      OPERATION(VekIADrawingGenView, GetLinkCount)
-      OPERATION(VekIADrawingGenView, GetLinkObjectCount)
-      OPERATION(VekIADrawingGenView, GetLinkObjects)
-      OPERATION(VekIADrawingGenView, RemoveLinkAt)
-      OPERATION(VekIADrawingGenView, ReplaceLinks)
-      OPERATION(VekIADrawingGenView, SetLink)
-      OPERATION(VekIADrawingGenView, GetStyleName)
-      OPERATION(VekIADrawingGenView, SetStyleName)
-      OPERATION(VekIADrawingGenView, RemoveStyle)
-      OPERATION(VekIADrawingGenView, GetBrokenLineCount)
-      OPERATION(VekIADrawingGenView, GetBreakoutCount)
-      OPERATION(VekIADrawingGenView, IsClipping)
-      OPERATION(VekIADrawingGenView, HasBox3D)
-
-      OPERATION(VekIAGenerativeViewBehavior, UpdateView)
-      OPERATION(VekIAGenerativeViewBehavior, ForceUpdate)
-      OPERATION(VekIAGenerativeViewBehavior, GetDocument)
-      OPERATION(VekIAGenerativeViewBehavior, SetDocument)
-      OPERATION(VekIAGenerativeViewBehavior, GetHiddenLinesMode)
-      OPERATION(VekIAGenerativeViewBehavior, SetHiddenLinesMode)
-      OPERATION(VekIAGenerativeViewBehavior, GetFilletRepresentation)
-      OPERATION(VekIAGenerativeViewBehavior, SetFilletRepresentation)
-      OPERATION(VekIAGenerativeViewBehavior, GetParentView)
-      OPERATION(VekIAGenerativeViewBehavior, SetGenerativeParameters)
-      OPERATION(VekIAGenerativeViewBehavior, GetRasterMode)
-      OPERATION(VekIAGenerativeViewBehavior, SetRasterMode)
-      OPERATION(VekIAGenerativeViewBehavior, DefineProjectionPlane)
-      OPERATION(VekIAGenerativeViewBehavior, GetProjectionPlaneDirections)
-      OPERATION(VekIAGenerativeViewBehavior, GetProjectionPlaneNormal)
-      OPERATION(VekIAGenerativeViewBehavior, DefineType1View)
-      OPERATION(VekIAGenerativeViewBehavior, DefineType8View)
-      OPERATION(VekIAGenerativeViewBehavior, DefineStandardView)
-      OPERATION(VekIAGenerativeViewBehavior, DefineSectionFromParent)
-      OPERATION(VekIAGenerativeViewBehavior, DefineCircleDetail)
-      OPERATION(VekIAGenerativeViewBehavior, DefinePolygonDetail)
-      OPERATION(VekIAGenerativeViewBehavior, DefineProjectionView)
-      OPERATION(VekIAGenerativeViewBehavior, DefineUnfoldedFromDirections)
-      OPERATION(VekIAGenerativeViewBehavior, AddBreak)
-      OPERATION(VekIAGenerativeViewBehavior, CopyBreakoutsTo)
-      OPERATION(VekIAGenerativeViewBehavior, DefineBreakoutFromProfile)
-      OPERATION(VekIAGenerativeViewBehavior, ClipByCircle)
-      OPERATION(VekIAGenerativeViewBehavior, ClipByPolygonAlternate)
-      OPERATION(VekIAGenerativeViewBehavior, ClipByPolygon)
-      OPERATION(VekIAGenerativeViewBehavior, DefineSectionOnPlane)
-      OPERATION(VekIAGenerativeViewBehavior, SetStyle)
-      OPERATION(VekIAGenerativeViewBehavior, GetStyle)
-      OPERATION(VekIAGenerativeViewBehavior, GetSmallestPartSize)
-      OPERATION(VekIAGenerativeViewBehavior, SetSmallestPartSize)
-
-      VEK_SCRIPTED_VIEW_PROPERTIES(PROPERTY)
-      OPERATION(VekIADrawingGenViewProperties, GetBckColorPropertyForOp)
-      OPERATION(VekIADrawingGenViewProperties, SetBckColorPropertyForOp)
-
-      OPERATION(VekIAGenerativeViewLinks, AddLink)
-      OPERATION(VekIAGenerativeViewLinks, GetFirstLink)
-      OPERATION(VekIAGenerativeViewLinks, GetNextLink)
-      OPERATION(VekIAGenerativeViewLinks, RemoveAllLinks)
-      OPERATION(VekIAGenerativeViewLinks, CopyLinksTo)
-
-      OPERATION(VekIADrawingDomain, CreateHatchingPattern)
-      OPERATION(VekIADrawingDomain, CreateDottingPattern)
-      OPERATION(VekIADrawingDomain, CreateColoringPattern)
-      OPERATION(VekIADrawingDomain, CreateNonePattern)
-
-      OPERATION(VekIABase, get_Name)
-      OPERATION(VekIABase, put_Name)
-      OPERATION(VekIABase, GetItem)
+  static const std::vector<ScriptOperation> operations = {VEK_SCRIPTED_VIEW_PROPERTIES(PROPERTY)
+#include "platform/python/operation_list.inc"
   };
-  // clang-format on
   return operations;
 }
+#undef INTERFACE
+#undef OPERATION
+#undef PROPERTY

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
-#include <map>
+#include <set>
 
 #include "platform/python/operations.h"
 #include "platform/runtime/documents.h"
@@ -24,44 +24,77 @@ static std::string DescribeObject(const PythonObject& self) {
   return "<" + (named ? named->GetAlias().ToStdString() : std::string(self.object->IsA())) + ">";
 }
 
-static py::object CallOperation(const ScriptOperation& operation, const py::args& given) {
+static std::string CountValues(std::size_t count) {
+  return std::to_string(count) + (count == 1 ? " value" : " values");
+}
+
+// In the order of the operation, whether a script gives them by place or by name.
+static std::vector<py::handle> PlaceValues(const ScriptOperation& operation, const py::tuple& byPlace,
+                                           const py::kwargs& byName) {
+  std::vector<py::handle> values(byPlace.begin(), byPlace.end());
+  std::string missing;
+  for (std::size_t i = values.size(); i < operation.taken.size(); ++i) {
+    const char* const name = operation.taken[i].name.c_str();
+    if (byName.contains(name))
+      values.push_back(byName[name].ptr());
+    else
+      missing += (missing.empty() ? "" : ", ") + operation.taken[i].name;
+  }
+  if (!missing.empty()) RaiseSentence(std::string(operation.name) + " was not given " + missing + ".");
+  if (byPlace.size() + byName.size() != operation.taken.size())
+    RaiseSentence(std::string(operation.name) + " takes " + CountValues(operation.taken.size()) +
+                  ", and was given " + std::to_string(byPlace.size() + byName.size()) + ".");
+  return values;
+}
+
+static py::object CallOperation(const ScriptOperation& operation, const py::args& given,
+                                const py::kwargs& byName) {
   if (!given.size() || !py::isinstance<PythonObject>(given[0]))
     RaiseSentence(std::string(operation.interfaceName) + "." + operation.name +
                   " needs an object as its first value.");
-  const PythonObject& self = given[0].cast<PythonObject&>();
+  const py::handle object = given[0];
+  const PythonObject& self = object.cast<PythonObject&>();
   if (self.object->IsNull()) RaiseSentence("What " + std::string(operation.name) + " is to work on is gone.");
   if (!self.object->Supports(*operation.interfaceId))
     RaiseSentence(DescribeObject(self) + " has no operation " + operation.interfaceName + "." +
                   operation.name + ".");
-  return operation.call(*self.object, given[py::slice(1, given.size(), 1)]);
+  return operation.call(*self.object, PlaceValues(operation, given[py::slice(1, given.size(), 1)], byName));
 }
 
 // Python finds the operations of an object here: `plendor.VekIADrawingScale.SetScale`.
 static void AddOperations(const py::module_& module) {
   const py::object newNamespace = py::module_::import("types").attr("SimpleNamespace");
+  py::options options;
+  options.disable_function_signatures();  // the manual has better ones
   for (const ScriptOperation& operation : ListScriptOperations()) {
     if (!py::hasattr(module, operation.interfaceName)) module.attr(operation.interfaceName) = newNamespace();
-    module.attr(operation.interfaceName).attr(operation.name) =
-        py::cpp_function([&operation](const py::args& given) { return CallOperation(operation, given); },
-                         py::name(operation.name));
+    module.attr(operation.interfaceName).attr(operation.name) = py::cpp_function(
+        [&operation](const py::args& given, const py::kwargs& byName) {
+          return CallOperation(operation, given, byName);
+        },
+        py::name(operation.name), py::doc(WriteManual(operation).c_str()));
   }
 }
 
-static py::object FindOperation(const py::object& self, const std::string& name) {
-  const VekBaseUnknown_var object = self.cast<PythonObject&>().object;
+// Those that a plain name means.
+static std::vector<const ScriptOperation*> ListOperationsOf(const PythonObject& self) {
+  std::vector<const ScriptOperation*> operations;
+  std::set<std::string> names;
   for (const ScriptOperation& operation : ListScriptOperations())
-    if (operation.name == name && object->Supports(*operation.interfaceId)) {
+    if (self.object->Supports(*operation.interfaceId) && names.insert(operation.name).second)
+      operations.push_back(&operation);
+  return operations;
+}
+
+static py::object FindOperation(const py::object& self, const std::string& name) {
+  const PythonObject& object = self.cast<PythonObject&>();
+  for (const ScriptOperation* operation : ListOperationsOf(object))
+    if (operation->name == name) {
       const py::object function =
-          py::module_::import(kModule).attr(operation.interfaceName).attr(operation.name);
+          py::module_::import(kModule).attr(operation->interfaceName).attr(operation->name);
       return py::reinterpret_steal<py::object>(PyMethod_New(function.ptr(), self.ptr()));
     }
-  throw py::attribute_error(DescribeObject(self.cast<PythonObject&>()) + " has no operation " + name);
-}
-static std::vector<std::string> ListOperationsOf(const PythonObject& self) {
-  std::vector<std::string> names;
-  for (const ScriptOperation& operation : ListScriptOperations())
-    if (self.object->Supports(*operation.interfaceId)) names.push_back(operation.name);
-  return names;
+  throw py::attribute_error(DescribeObject(object) + " has no operation " + name);
 }
 
 PYBIND11_EMBEDDED_MODULE(plendor, module) {
@@ -70,9 +103,11 @@ PYBIND11_EMBEDDED_MODULE(plendor, module) {
       .def("__dir__",
            [](const PythonObject& self) {
              py::list names;
-             for (const std::string& name : ListOperationsOf(self)) names.append(name);
+             for (const ScriptOperation* operation : ListOperationsOf(self)) names.append(operation->name);
              return names;
            })
+      .def_property_readonly("__doc__",
+                             [](const PythonObject& self) { return WriteManual(ListOperationsOf(self)); })
       .def("__repr__", &DescribeObject)
       .def("__hash__", [](const PythonObject& self) { return std::hash<void*>()(self.object->GetImpl(0)); })
       .def("__eq__", [](const PythonObject& self, const py::object& other) {
@@ -92,49 +127,68 @@ static std::string WriteSentence(const std::string& place, std::string text) {
   return place + ": " + text;
 }
 
-// Where the script was when it happened, also when that was in a module that it called.
-static std::string FindPlace(const std::string& path, const py::object& trace) {
-  int line = 0;
-  for (py::object at = trace; at && !at.is_none(); at = at.attr("tb_next"))
-    if (at.attr("tb_frame").attr("f_code").attr("co_filename").cast<std::string>() == path)
-      line = at.attr("tb_lineno").cast<int>();
-  return line ? path + ", line " + std::to_string(line) : path;
+// The file that is run, and where its author's modules lie. A script may change the current folder.
+struct Script {
+  explicit Script(const std::string& path)
+      : path(path), folder(std::filesystem::absolute(path).parent_path()) {}
+  // As the author would name it. Empty for a file that others wrote.
+  std::string NameOwnFile(const std::string& file) const {
+    if (file == path) return path;
+    const std::string inside = std::filesystem::path(file).lexically_relative(folder);
+    const bool isInstalled = inside.find("-packages/") != std::string::npos;
+    if (inside.empty() || inside.starts_with("..") || isInstalled) return "";
+    return std::filesystem::path(path).parent_path() / inside;
+  }
+
+  const std::string path, folder;
+};
+
+// Where the script was when it happened, or the innermost of the modules that its author wrote.
+static std::string FindPlace(const Script& script, const py::object& trace) {
+  std::string place = script.path;
+  for (py::object at = trace; at && !at.is_none(); at = at.attr("tb_next")) {
+    const std::string file =
+        script.NameOwnFile(ReadText(at.attr("tb_frame").attr("f_code").attr("co_filename")));
+    if (!file.empty()) place = file + ", line " + ReadText(at.attr("tb_lineno"));
+  }
+  return place;
 }
 
-static std::string Explain(const std::string& path, const py::error_already_set& error) {
+static std::string Explain(const Script& script, const py::error_already_set& error) {
   const py::object value = error.value();
-  const std::string text = py::str(value).cast<std::string>(),
-                    type = error.type().attr("__name__").cast<std::string>();
-  if (error.matches(PyExc_SyntaxError) && !value.attr("lineno").is_none())
-    return WriteSentence(path + ", line " + py::str(value.attr("lineno")).cast<std::string>(),
-                         py::str(value.attr("msg")).cast<std::string>());
-  const std::string place = FindPlace(path, error.trace());
+  if (error.matches(PyExc_SyntaxError) && !value.attr("lineno").is_none()) {
+    const std::string file = script.NameOwnFile(ReadText(value.attr("filename")));
+    if (!file.empty())
+      return WriteSentence(file + ", line " + ReadText(value.attr("lineno")), ReadText(value.attr("msg")));
+  }
+  const std::string place = FindPlace(script, error.trace()), text = ReadText(value),
+                    type = ReadText(error.type().attr("__name__"));
   if (error.matches(py::module_::import(kModule).attr(kError))) return WriteSentence(place, text);
   return WriteSentence(place, text.empty() ? type : type + ": " + text);
 }
 
-// Scripts may end themselves: without a word, or a number other than 0, all is well.
+// Scripts may end themselves: without a word, or with 0, all is well.
 static bool IsGoodEnd(const py::error_already_set& error) {
   if (!error.matches(PyExc_SystemExit)) return false;
   const py::object code = error.value().attr("code");
-  return code.is_none() || code.equal(py::int_(0));
+  Argument<int> number;
+  return code.is_none() || (number.Read(code) && number.value == 0);
 }
 
-static std::string Run(const std::string& path, const std::string& source,
+static std::string Run(const Script& script, const std::string& source,
                        const std::vector<VekNamedObject>& objects) {
   try {
     const py::module_ module = py::module_::import(kModule), builtins = py::module_::import("builtins");
-    const std::string folder = std::filesystem::absolute(path).parent_path();
-    py::module_::import("sys").attr("path").attr("insert")(0, folder);
+    py::module_::import("sys").attr("path").attr("insert")(0, script.folder);
     py::dict names = py::module_::import("__main__").attr("__dict__");
-    names["__file__"] = path;
+    names["__file__"] = script.path;
     for (const ScriptOperation& operation : ListScriptOperations())
       names[operation.interfaceName] = module.attr(operation.interfaceName);
     for (const VekNamedObject& one : objects) names[one.name.c_str()] = ToPython(one.object);
-    builtins.attr("exec")(builtins.attr("compile")(py::bytes(source), path, "exec"), names);
+    builtins.attr("exec")(builtins.attr("compile")(py::bytes(source), script.path, "exec"), names);
     return "";
   } catch (const py::error_already_set& error) {
-    return IsGoodEnd(error) ? "" : Explain(path, error);
+    return IsGoodEnd(error) ? "" : Explain(script, error);
   }
 }
 
@@ -153,6 +207,10 @@ VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<Ve
     return path + " can't be read. Choose a file that holds a script.";
   const std::string source{std::istreambuf_iterator<char>(file), {}};
   ChooseEncoding();
+  std::error_code error;
+  const std::filesystem::path folder = std::filesystem::current_path(error);
   const py::scoped_interpreter python(false);  // Ctrl+C goes on ending the whole program
-  return Run(path.ToStdString(), source, objects);
+  const std::string problem = Run(Script(path.ToStdString()), source, objects);
+  std::filesystem::current_path(folder, error);
+  return problem;
 }

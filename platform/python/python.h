@@ -16,7 +16,8 @@ struct VekNamedObject {
 // several with the same name. An operation is one transaction: when it fails, nothing has changed, and the
 // script gets an exception.
 //
-// Empty when the script ran to its end, otherwise a sentence that says where and why it stopped. Whatever
+// Empty when the script ran to its end, otherwise a sentence that says where and why it stopped. The current
+// folder is the same afterwards, wherever the script went. Whatever
 // reads STEP files has to be done before: Python has threads, and a process with threads can't make another
 // one safely.
 VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<VekNamedObject>& objects);

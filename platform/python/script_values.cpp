@@ -6,6 +6,16 @@ py::object ToPython(const VekBaseUnknown_var& object) {
   return object ? py::cast(PythonObject{object}) : py::none();
 }
 
+std::string ReadText(py::handle given) {
+  const auto text = py::reinterpret_steal<py::object>(PyObject_Str(given.ptr()));
+  py::object bytes;
+  if (text)
+    bytes =
+        py::reinterpret_steal<py::object>(PyUnicode_AsEncodedString(text.ptr(), "utf-8", "backslashreplace"));
+  PyErr_Clear();
+  return bytes ? PyBytes_AsString(bytes.ptr()) : "";
+}
+
 // ---- Given by scripts ----
 
 static std::optional<double> ReadNumber(py::handle given) {
@@ -40,21 +50,34 @@ bool Argument<int>::Read(py::handle given) {
 bool Argument<std::int16_t>::Read(py::handle given) {
   return ReadInteger(given, value);
 }
+bool Argument<unsigned>::Read(py::handle given) {
+  int withSign = 0;
+  if (ReadInteger(given, value)) return true;
+  const bool fits = ReadInteger(given, withSign);
+  value = static_cast<unsigned>(withSign);
+  return fits;
+}
 bool Argument<VARIANT_BOOL>::Read(py::handle given) {
   long long number = 0;
   if (!ReadInteger(given, number)) return false;
   value = number ? VARIANT_TRUE : VARIANT_FALSE;
   return true;
 }
+// None for anything else, and for half letters, as the names of odd files have them.
+static std::optional<VekUnicodeString> ReadLetters(py::handle given) {
+  const char* const letters = py::isinstance<py::str>(given) ? PyUnicode_AsUTF8(given.ptr()) : nullptr;
+  PyErr_Clear();
+  return letters ? std::optional(VekUnicodeString(letters)) : std::nullopt;
+}
 bool Argument<const char16_t*>::Read(py::handle given) {
-  if (!py::isinstance<py::str>(given)) return false;
-  text.reset(VekUnicodeString(given.cast<std::string>()).ConvertToUTF16());
-  return true;
+  const auto letters = ReadLetters(given);
+  if (letters) text.reset(letters->ConvertToUTF16());
+  return letters.has_value();
 }
 
 std::optional<VARIANT> ReadValue(py::handle given) {
   if (py::isinstance<PythonObject>(given)) return VARIANT(given.cast<PythonObject&>().object);
-  if (py::isinstance<py::str>(given)) return VARIANT(VekUnicodeString(given.cast<std::string>()));
+  if (const auto letters = ReadLetters(given)) return VARIANT(*letters);
   std::int32_t integer = 0;
   if (ReadInteger(given, integer)) return VARIANT(integer);
   const auto number = ReadNumber(given);
@@ -66,8 +89,9 @@ bool Argument<const VARIANT&>::Read(py::handle given) {
   return read.has_value();
 }
 bool Argument<SAFEARRAY*>::Read(py::handle given) {
-  if (!py::isinstance<py::list>(given) && !py::isinstance<py::tuple>(given)) return false;
-  for (const py::handle element : py::reinterpret_borrow<py::sequence>(given)) {
+  if (!PySequence_Check(given.ptr()) || py::isinstance<py::str>(given) || py::isinstance<py::bytes>(given))
+    return false;
+  for (const py::object element : py::reinterpret_borrow<py::sequence>(given)) {
     const auto value = ReadValue(element);
     if (!value) return false;
     array.values.push_back(*value);

@@ -17,6 +17,9 @@ struct PythonObject {
 // None for no object.
 py::object ToPython(const VekBaseUnknown_var& object);
 
+// As Python prints it. What has no text, or one that fails, costs letters and nothing else.
+std::string ReadText(py::handle given);
+
 // Text, number or object. None for anything else.
 std::optional<VARIANT> ReadValue(py::handle given);
 
@@ -41,17 +44,23 @@ struct ReturnedArgument {
 
 template <>
 struct Argument<double> : GivenArgument<double> {
-  static constexpr const char* kind = "number";
+  static constexpr const char* kind = "a number";
   bool Read(py::handle given);
 };
 template <>
 struct Argument<int> : GivenArgument<int> {
-  static constexpr const char* kind = "whole number";
+  static constexpr const char* kind = "a whole number";
   bool Read(py::handle given);
 };
 template <>
 struct Argument<std::int16_t> : GivenArgument<std::int16_t> {
-  static constexpr const char* kind = "whole number";
+  static constexpr const char* kind = "a whole number";
+  bool Read(py::handle given);
+};
+// Colours alone have no sign. Scripts of old write a red as the negative number that has its bits.
+template <>
+struct Argument<unsigned> : GivenArgument<unsigned> {
+  static constexpr const char* kind = "a colour";
   bool Read(py::handle given);
 };
 template <>
@@ -61,13 +70,13 @@ struct Argument<VARIANT_BOOL> : GivenArgument<VARIANT_BOOL> {
 };
 template <>
 struct Argument<const VARIANT&> : GivenArgument<VARIANT> {
-  static constexpr const char* kind = "name or number";
+  static constexpr const char* kind = "a name or number";
   bool Read(py::handle given);
 };
 template <>
 struct Argument<const char16_t*> {
   static constexpr bool kIsGiven = true;
-  static constexpr const char* kind = "text";
+  static constexpr const char* kind = "a text";
   bool Read(py::handle given);
   const char16_t* Pass() { return text.get(); }
   std::unique_ptr<char16_t[]> text;
@@ -75,20 +84,20 @@ struct Argument<const char16_t*> {
 template <>
 struct Argument<SAFEARRAY*> {
   static constexpr bool kIsGiven = true;
-  static constexpr const char* kind = "list";
+  static constexpr const char* kind = "a list";
   bool Read(py::handle given);
   SAFEARRAY* Pass() { return &array; }
   SAFEARRAY array;
 };
 
 constexpr const char* DescribeKind(const VekIABase*) {
-  return "object";
+  return "an object";
 }
 constexpr const char* DescribeKind(const VekIADrawingView*) {
-  return "view";
+  return "a view";
 }
 constexpr const char* DescribeKind(const VekIADrawingGenViewProperties*) {
-  return "properties";
+  return "generation properties";
 }
 constexpr const char* DescribeKind(const VekIAGenerativeViewLinks*) {
   return "links of a view";

@@ -41,16 +41,19 @@ int ConvertVariant(SAFEARRAY* array, VekListValVekBaseUnknown_var& objects);
 SAFEARRAY* BuildSafeArrayVariant(const VekListValVekBaseUnknown_var& objects, int count);
 SAFEARRAY* BuildSafeArrayVariant(const double* values, int count);
 
-// Base of every scripting interface. Asking an object for VekBaseDispatch asks for its scripting face.
+// Any object has these for scripts.
 class VekIABase : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIABase)
   virtual HRESULT get_Application(VekIABase** application) = 0;
   virtual HRESULT get_Parent(VekIABase** parent) = 0;
   virtual HRESULT get_Name(BSTR* name) = 0;
   virtual HRESULT put_Name(const char16_t* name) = 0;
+  // What the object consists of, one by one: a product of its parts.
+  //   id   the number of the item, from 1 on, or its name
   virtual HRESULT GetItem(const VARIANT& id, VekIABase** item) = 0;
 };
 VEK_HANDLES(VekIABase);
+// Whoever asks an object for this asks for its scripting face.
 using VekBaseDispatch = VekIABase;
 
 // Leads from an object to its scripting object and back.
@@ -72,6 +75,12 @@ class VekBaseObject : public virtual VekIABase {
   HRESULT put_Name(const char16_t* name) override;
   HRESULT GetItem(const VARIANT& id, VekIABase** item) override { return E_NOTIMPL; }
 };
+
+// Operations that refuse say why, so that the author of the script hears it: the last reason counts. Whoever
+// calls one for a script takes the reason before, and forgets it, and again when it failed. Empty when there
+// is none.
+void VekExplainRefusal(const VekUnicodeString& reason);
+VekUnicodeString VekTakeRefusal();
 
 // Around each operation of a scripting interface, with its number there.
 void ExitBeforeCall(VekBaseUnknown* object, int operation);

@@ -1,4 +1,7 @@
 // Scripts say how the cut faces of a material are drawn.
+#include <cmath>
+#include <limits>
+
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/view_scripting.h"
 #include "platform/features/services.h"
@@ -15,8 +18,9 @@ class VekDrwMaterialDraftingDomainExt : public ReportedObject<VekIADrawingDomain
   HRESULT CreateHatchingPattern(const char16_t* name, int count, double offset, double angle,
                                 SAFEARRAY* pitches, SAFEARRAY* lineTypes, SAFEARRAY* thicknesses,
                                 SAFEARRAY* colors) override;
-  HRESULT CreateDottingPattern(const char16_t* name, double pitch, int dots, int color, int shifted) override;
-  HRESULT CreateColoringPattern(const char16_t* name, int color) override;
+  HRESULT CreateDottingPattern(const char16_t* name, double pitch, int dots, unsigned color,
+                               int shifted) override;
+  HRESULT CreateColoringPattern(const char16_t* name, unsigned color) override;
   HRESULT CreateNonePattern(const char16_t* name) override;
 
  private:
@@ -55,12 +59,16 @@ HRESULT VekDrwMaterialDraftingDomainExt::Create(const char* type, const IID& int
   return material->SetDraftingInfo(name, "", pattern);
 }
 
-// As many as there are families of lines, and each a whole number.
-static std::optional<std::vector<int>> ReadIntegers(SAFEARRAY* array, int count) {
-  std::vector<int> numbers(count);
-  if (!ReadNumbers(array, count) || ConvertSafeArrayVariant(array, numbers.data(), count) != count)
-    return std::nullopt;
-  return numbers;
+// As many as there are families of lines, and each a whole number up to the highest.
+static std::optional<std::vector<long long>> ReadIntegers(SAFEARRAY* array, int count, double highest) {
+  const auto numbers = ReadNumbers(array, count);
+  if (!numbers) return std::nullopt;
+  for (const double number : *numbers)
+    if (!Demand(
+            number == std::floor(number) && number >= std::numeric_limits<int>::min() && number <= highest,
+            "a list of whole numbers holds something else"))
+      return std::nullopt;
+  return std::vector<long long>(numbers->begin(), numbers->end());
 }
 
 HRESULT VekDrwMaterialDraftingDomainExt::CreateHatchingPattern(const char16_t* name, int count, double offset,
@@ -70,22 +78,28 @@ HRESULT VekDrwMaterialDraftingDomainExt::CreateHatchingPattern(const char16_t* n
                                                                SAFEARRAY* colorArray) {
   return Report(1, [&] {
     // Compared before anything is as large as a script says.
-    if (count <= 0 || !pitchArray || pitchArray->values.size() != static_cast<std::size_t>(count) ||
+    const bool areAsMany =
+        count > 0 && pitchArray && pitchArray->values.size() == static_cast<std::size_t>(count);
+    if (!Demand(areAsMany, "each list needs as many numbers as there are families of lines") ||
         !AreFinite({offset, angle}))
       return E_FAIL;
     const auto pitches = ReadNumbers(pitchArray);
-    const auto lineTypes = ReadIntegers(lineTypeArray, count),
-               thicknesses = ReadIntegers(thicknessArray, count), colors = ReadIntegers(colorArray, count);
+    constexpr int kHighest = std::numeric_limits<int>::max();
+    constexpr unsigned kWhite = std::numeric_limits<unsigned>::max();  // which is -1 to some languages
+    const auto lineTypes = ReadIntegers(lineTypeArray, count, kHighest),
+               thicknesses = ReadIntegers(thicknessArray, count, kHighest),
+               colors = ReadIntegers(colorArray, count, kWhite);
     if (!pitches || !lineTypes || !thicknesses || !colors) return E_FAIL;
     VekHatchingPattern description(count);
     for (int i = 0; i < count; ++i)
-      description.SetHatch(i, offset, angle, (*pitches)[i], (*lineTypes)[i], (*thicknesses)[i], (*colors)[i]);
+      description.SetHatch(i, offset, angle, (*pitches)[i], static_cast<int>((*lineTypes)[i]),
+                           static_cast<int>((*thicknesses)[i]), static_cast<unsigned>((*colors)[i]));
     return Create("DfHatchingPattern", VekIDrwHatchingPattern::ClassId(), name, description);
   });
 }
 
 HRESULT VekDrwMaterialDraftingDomainExt::CreateDottingPattern(const char16_t* name, double pitch, int dots,
-                                                              int color, int shifted) {
+                                                              unsigned color, int shifted) {
   return Report(2, [&] {
     if (!AreFinite({pitch})) return E_FAIL;
     VekDottingPattern description;
@@ -94,7 +108,7 @@ HRESULT VekDrwMaterialDraftingDomainExt::CreateDottingPattern(const char16_t* na
   });
 }
 
-HRESULT VekDrwMaterialDraftingDomainExt::CreateColoringPattern(const char16_t* name, int color) {
+HRESULT VekDrwMaterialDraftingDomainExt::CreateColoringPattern(const char16_t* name, unsigned color) {
   return Report(3, [&] {
     VekColoringPattern description;
     description.SetColor(color);

@@ -66,8 +66,10 @@ class VekEDftGenView : public VekIDftGenView {
   HRESULT GetRasterMode(int* mode, bool* light) override {
     return Get(&Parameters::GetRasterMode, mode, light);
   }
+  // The properties of new views call shading 2.
   HRESULT SetRasterMode(int mode, bool light) override {
-    return Set(&Parameters::SetRasterMode, mode, light);
+    constexpr int kShadedView = 2, kShading = 1;
+    return Set(&Parameters::SetRasterMode, mode == kShadedView ? kShading : mode, light);
   }
   HRESULT GetRasterParameters(int* screenMode, int* printMode, double* screenDpi, double* printDpi) override {
     return Get(&Parameters::GetRasterResolutionModes, screenMode, printMode, screenDpi, printDpi);

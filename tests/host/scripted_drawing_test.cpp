@@ -102,6 +102,60 @@ for y in (265, 236):
   EXPECT_EQ(titles, 2);
 }
 
+TEST_F(ScriptedDrawingTest, SaysEachScaleThatIsNotThatOfTheSheet) {
+  Write("scales.py", R"(
+FRONT, TOP = [1, 0, 0, 0, 0, 1], [1, 0, 0, 0, 1, 0]
+top = sheet.MakeFrontView(130, 70, [model], TOP, "", False, properties)
+for scale in (1, 2):
+    sheet.MakeSectionFromPoints(90, 180, [-8, 30, 108, 30], "SectionView", "VekOffsetSectionProfile", 1, top, "",
+                                False, properties).SetScale(scale)
+front = sheet.MakeFrontView(300, 200, [model], FRONT, "", False, properties)
+front.SetScale(0.5)
+sheet.MakeCircularDetailView(210, 250, 72, 20, 12, top, "", False, properties)
+)");
+  const Model model("");
+  ScriptedDrawing scripted(model.root, Path("scales.py"));
+  ASSERT_TRUE(scripted.Finish());
+  std::vector<std::string> titles;
+  for (const VekIView_var view : scripted.GetSheet()->GetViews()) {
+    VekListValVekBaseUnknown_var texts;
+    if (VekIGenerSpec_var(view)) view->ListElements(VekIDrwText::ClassId(), texts);
+    for (const VekIDrwText_var text : texts) {
+      VekUnicodeString title;
+      text->GetString(0, 0, title);
+      titles.push_back(title.ToStdString());
+    }
+  }
+  EXPECT_THAT(titles, testing::ElementsAre("A-A", "B-B (2:1)", "(1:2)", "C (1:1)"));
+}
+
+TEST_F(ScriptedDrawingTest, TellsWhatIsWrongWithViews) {
+  const std::string top =
+      "import os; os.chdir('/')\n"  // the drawing goes where it was to go
+      "top = sheet.MakeFrontView(90, 70, [model], [1, 0, 0, 0, 1, 0], '', False, properties)\n";
+  const struct {
+    const char *script, *said;
+    int exitCode;
+  } cases[] = {
+      {"", "", 0},
+      {"sheet.MakeFrontView(65, 200, [model], [1, 0, 0, 0, 0, 1], '', False, properties)",
+       "leaves the frame of the sheet: it covers X 15 to 115 and Y 188 to 212, in millimetres. Give "
+       "it another",
+       0},
+      {"sheet.MakeAuxiliaryView(330, 80, 60, -20, 80, 0, 0, top, '', False, properties)",
+       "Move its reference view, with which it stands in line, or choose a smaller scale.", 1},
+      {"top.UpdateView(); top.GetViewLinks().RemoveAllLinks()", "View.3 has no links to the model", 1}};
+  for (const auto& c : cases) {
+    Write("places.py", top + c.script);
+    const Outcome run = RunCommand("cd '" + folder.string() + "' && '" + InBuild("bin/draw") +
+                                   "' --script places.py -o places.svg");
+    EXPECT_EQ(run.exitCode, c.exitCode) << run.said;
+    EXPECT_THAT(run.said, testing::HasSubstr(c.said));
+    EXPECT_EQ(run.said.starts_with("The drawing is in"), !*c.said) << run.said;
+    EXPECT_TRUE(fs::remove(folder / "places.svg"));
+  }
+}
+
 TEST_F(ScriptedDrawingTest, KeepsTheOldDrawingWhenTheScriptFails) {
   std::ofstream(Path("old.svg")) << "old";
   const std::string output = " -o " + Path("old.svg"), good = Write("good.py", "sheet.SetScale(2)");

@@ -277,7 +277,7 @@ TEST(RasterChanges, BesideTheBorderOfABreakoutStayThere) {
     const VekIView_var view = drawing.AddView(150, 150, "View", {VekMathPoint(), right, up});
     view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
     const ChangedView shown(view, product.root);
-    const auto change = VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(view));
+    const auto change = VekGetGenerated<VekIDftGenViewModification>(view);
     change->AddBreakoutFromPolygon({{-10, -10}, {110, -10}, {110, kBorder}, {-10, kBorder}},
                                    {VekMathPoint(0, 10, 0), right, up}, true);
     auto findOutline = [&](double x, double at) {

@@ -9,13 +9,26 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
     const char *script, *said;
   } cases[] = {
       {"x = 1\nfront.MakeSauce()", ", line 8: AttributeError: <View.3> has no operation MakeSauce."},
-      {"front.SetScale('large')", ", line 7: SetScale takes (number), and was given ('large')."},
-      {"front.SetScale()", ", line 7: SetScale takes (number), and was given ()."},
-      {"front.SetScale(0)", ", line 7: SetScale refuses (0): one of these values makes no sense here."},
+      {"front.SetScale('large')", ", line 7: Value 1 of SetScale, scale, must be a number, and not 'large'."},
+      {"front.SetScale()", ", line 7: SetScale was not given scale."},
+      {"front.SetScale(1, 2)", ", line 7: SetScale takes 1 value, and was given 2."},
+      {"front.SetScale(1, scale=2)", ", line 7: SetScale takes 1 value, and was given 2."},
+      {"front.SetScale(size=2)", ", line 7: SetScale was not given scale."},
+      {"front.SetScale(scale=0)", ", line 7: SetScale refuses (0): this value makes no sense here."},
       {"sheet.MakeCircularDetailView(1, 2, 3, 4, 5, model, '', False, properties)",
-       "was given (1, 2, 3, 4, 5, <"},
+       "Value 6 of MakeCircularDetailView, reference, must be a view, and not <"},
       {"def f():\n  front.RemoveBreakView()\nf()",
        ", line 8: RemoveBreakView refuses (): it can't be done as"},
+      {"sheet.MakeFrontView(0, 0, [model], [1, 0, 0], '', False, properties)",
+       "<VekDftGenViewProperties>): a list needs 6 numbers, and has 3."},
+      {"front.SetProfileInPlane([0, 0, 40, 0, 40, 25], [50, 30, 10] + TOP)",
+       ": the plane runs along the line of"},
+      {"front.DefineBreakoutFromProfile([0, 0, 40, 0, 40, 25], [50, 30, 10] + FRONT, [50, 0, 0] + TOP)",
+       ": the plane runs along the line of sight"},
+      {"links = front.GetViewLinks(); links.GetFirstLink(); links.GetNextLink()",
+       "GetNextLink refuses (): there are no more links."},
+      {"refuses(properties.GetFilletRep); front.RemoveBreakView()",
+       "RemoveBreakView refuses (): it can't be done as"},
       {"VekIADrawingGenView.UpdateView(sheet)", "has no operation VekIADrawingGenView.UpdateView."},
       {"VekIADrawingGenView.UpdateView()", "needs an object"},
       {"front.SetScale(", ", line 7: '(' was never closed."},
@@ -25,6 +38,17 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
       {"import sys; sys.exit()", ""},
       {"import json; json.loads('{')", ", line 7: JSONDecodeError: "},
       {"import sys; assert sys.stdout.encoding == 'utf-8', sys.stdout.encoding", ""},
+      {"class PartMissing(Exception):\n  def __str__(self): return 'no part ' + 7\nraise PartMissing()",
+       ", line 9: PartMissing."},
+      {"class Odd:\n  def __eq__(self, other): raise PartMissing()\nimport sys; sys.exit(Odd())",
+       ", line 9: SystemExit: <"},
+      {"raise ValueError('\\udcff')", R"(, line 7: ValueError: \udcff.)"},
+      {"front.SetStyleName('\\udcff')",
+       R"(Value 1 of SetStyleName, name, must be a text, and not '\udcff'.)"},
+      {"front.SetPolygonalDetailProfile([(0, 0), (9, 0), (9, 9)], True)",
+       "Value 1 of SetPolygonalDetailProfile, points, must be a list of numbers, and not [(0, 0), ("},
+      {"front.SetStyleName('x' * 40 + 'ü' * 20)", "üüüüüüü…): it can't be done with them."},
+      {"eval('(')", ", line 7: SyntaxError: "},
   };
   for (const auto& c : cases) {
     const std::string said = Run(c.script);
@@ -32,6 +56,23 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
     EXPECT_EQ(said.empty(), !*c.said) << said;
   }
   EXPECT_THAT(VekRunPython("/no/such/script.py", {}).ToStdString(), HasSubstr("can't be read. Choose"));
+}
+
+TEST_F(ScriptedSheet, NamesTheLineInAModuleOfTheAuthor) {
+  const std::string module = "parts_" + std::to_string(getpid()), file = testing::TempDir() + module + ".py";
+  const struct {
+    const char *lines, *script, *said;
+  } cases[] = {{"\n\nx = (1,", "", ", line 3: '(' was never closed."},
+               {"\nfrnt", "", ", line 2: NameError: name 'frnt' is not defined."},
+               {"def f(view):\n  view.SetScale(0)", ".f(front)", ", line 2: SetScale refuses (0)"},
+               {"import json\ndef f():\n  json.loads('{')", ".f()", ", line 3: JSONDecodeError: "}};
+  for (const auto& c : cases) {
+    std::ofstream(file) << c.lines;
+    EXPECT_THAT(
+        Run("import sys; sys.dont_write_bytecode = True; import " + module + "\n" + module + c.script),
+        HasSubstr(file + c.said));
+  }
+  std::remove(file.c_str());
 }
 
 TEST_F(ScriptedSheet, LooksAsBeforeWhenAnOperationFails) {

@@ -45,6 +45,38 @@ refuses(material.CreateHatchingPattern, "Bad", 1, 0, 45, [1], [1], [1], [float("
   EXPECT_EQ(PatternOf(material)->GetKind(), VekNoPattern);
 }
 
+// Red stands in the highest byte, where signed numbers have their sign.
+TEST_F(ScriptedSheet, TakesColorsWithAnyRed) {
+  for (const char* color : {"0xff800000", "0xff800000 - 2**32", "float(0xff800000)"}) {
+    SCOPED_TRACE(color);
+    ASSERT_EQ(
+        Run("material.CreateHatchingPattern('Red', 1, 0, 45, [3], [1], [1], [" + std::string(color) + "])"),
+        "");
+    VekHatchingPattern red("Red", 1);
+    red.SetHatch(0, 0, 45, 3, 1, 1, 0xff800000);
+    EXPECT_TRUE(PatternOf(material)->IsEqual(red));
+  }
+  EXPECT_EQ(Run(R"(
+for color in [1.7, 2**32, -2**31 - 1, "red"]:
+  refuses(material.CreateHatchingPattern, "Bad", 1, 0, 45, [3], [1], [1], [color])
+  refuses(material.CreateColoringPattern, "Bad", color)
+for odd in [1.7, 0xff800000]:
+  refuses(material.CreateHatchingPattern, "Bad", 1, 0, 45, [3], [odd], [1], [0])
+  refuses(material.CreateHatchingPattern, "Bad", 1, 0, 45, [3], [1], [odd], [0])
+)"),
+            "");
+  VekColoringPattern full;
+  full.SetColor(0xff800000);
+  for (const char* color : {"0xff800000", "0xff800000 - 2**32"}) {
+    ASSERT_EQ(Run("material.CreateColoringPattern('Full', " + std::string(color) + ")"), "");
+    EXPECT_TRUE(PatternOf(material)->IsEqual(full)) << color;
+  }
+  VekDottingPattern dots;
+  dots.SetDotting(1, 2, 0xff800000, 0);
+  ASSERT_EQ(Run("material.CreateDottingPattern('Dots', 1, 2, 0xff800000, 0)"), "");
+  EXPECT_TRUE(PatternOf(material)->IsEqual(dots));
+}
+
 TEST_F(ScriptedSheet, HatchesASectionByItsMaterial) {
   const char kSection[] =
       "make().DefineSectionFromParent([-5, 30, 155, 30], 'Section', 'Offset', 1, top)\n"

@@ -78,12 +78,31 @@ for plane in [(0, 0, 0, 0, 0, 1), (1, 0, 0, 2, 0, 0), (1, 0, 0, 0, float("inf"),
 assert front.GetProjectionPlaneNormal() == (1, 0, 0)
 front.DefineType8View(1, 0, 0, 2, 0, 0)
 assert front.GetProjectionPlaneNormal() == (1, 0, 0)
+import array
+for given in [tuple(TOP), array.array("d", TOP)]:  # as libraries for numbers have them
+  front.SetProjectionPlane(FRONT)
+  front.SetProjectionPlane(given)
+  assert front.GetProjectionPlaneNormal() == (0, 0, 1)
 front.SetAngle(0.5)
 front.SetScale(4)
 assert front.GetAngle() == 0.5 and front.GetScale() == 4
 )"),
             "");
   EXPECT_EQ(VekIView_var(front)->GetViewType(), VekDrwIsometricView);
+}
+
+// Views count their raster modes from 1, new ones from 0.
+TEST_F(ScriptedSheet, ShadesNewViewsAsAskedFor) {
+  EXPECT_EQ(Run(R"(
+properties.SetRepresentationMode(3)
+for mode in [1, 2, 3, 4]:
+  properties.SetRasterMode(mode)
+  view = make()
+  assert view.GetRasterMode() == mode + 1, (mode, view.GetRasterMode())
+  front.ApplyGenerationProperties(view.GetGenerationProperties())
+  assert front.GetRasterMode() == mode + 1, (mode, front.GetRasterMode())
+)"),
+            "");
 }
 
 TEST_F(ScriptedSheet, TakesStylesFromTheirFolderAlone) {
