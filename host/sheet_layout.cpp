@@ -240,6 +240,8 @@ VekMathPoint2D Arrangement::FindRoom(SheetView view) const {
     return std::array{otherHigh - low, otherLow - high, (otherLow + otherHigh - low - high) / 2,
                       otherLow - low, otherHigh - high};
   };
+  const bool standsRight =
+      view.place == kIsometricPlace;  // where readers look for it, if it makes no difference
   VekMathPoint2D best;
   double least = INFINITY;
   const auto tryBeside = [&](const VekMathBox2D& box, const VekMathBox2D& other) {
@@ -249,7 +251,9 @@ VekMathPoint2D Arrangement::FindRoom(SheetView view) const {
         VekMathBox2D group = group_;
         group.AddBox(Move(outer, move));
         const double filling = GetFilling(group);
-        if (filling > least - kRounding || FindConflict(own, move).first) continue;
+        const bool isAsGood =
+            standsRight && std::abs(filling - least) < kRounding && x > best.GetX() + kApart;
+        if ((filling > least - kRounding && !isAsGood) || FindConflict(own, move).first) continue;
         least = filling;
         best = {x, y};
       }
