@@ -138,7 +138,10 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     return !constraint && status == VekDfsLinkStatus::kTargetMissing;
   }
   bool IsInSight() override { return !Fields().GetBoolean(Keys::kOutOfSight); }
-  HRESULT PutOutOfSight() override { return Changed(Fields().SetBoolean(Keys::kOutOfSight, true)); }
+  HRESULT PutOutOfSight() override {
+    if (SUCCEEDED(Update())) return S_FALSE;
+    return Changed(Fields().SetBoolean(Keys::kOutOfSight, true));
+  }
   int GetStatus() override { return Fields().GetInteger("Forced"); }
   int GetType() override { return Fields().GetInteger(Keys::kType); }
   HRESULT SetTolerance(double first, double second, int, int) override {

@@ -4,6 +4,7 @@
 #include "dimensions/dimension_services.h"
 #include "dimensions/generation_engine.h"
 #include "platform/annotation/constraints.h"
+#include "platform/annotation/texts.h"
 #include "platform/drafting/dimensions_scripting.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -114,6 +115,26 @@ TEST_F(GeneratedDimensions, StayWhereTheyAreWhenNothingChanged) {
   EXPECT_EQ(before, list());
 }
 
+// The lines of the view are what they were, and so are the sizes.
+TEST_F(GeneratedDimensions, MakeRoomForNotes) {
+  Generate();
+  const VekISpecObject_var dimension = Find(top, length);
+  const auto update = [&] {
+    VekGetGenerated<VekISpecObject>(top)->SetUpToDate(false);
+    VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(1);
+  };
+  const auto getRow = [&] { return VekFields(dimension).GetDoubles("LineShift")[2]; };
+  const VekRawColldouble line = VekFields(dimension).GetDoubles("Points");
+  const double row = getRow();
+  const VekISpecObject_var note =
+      VekIAnnBaseFactory_var(top)->CreateText((line[5] + line[7]) / 2 - 5, line[6] + row, "Note");
+  update();
+  EXPECT_NE(row, getRow());
+  VekDibProtectedServices::DeleteSpecAndConnection(note);
+  update();
+  EXPECT_EQ(row, getRow());
+}
+
 // Pads that lie side by side have their thickness in common.
 TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
   const VekISpecObject_var beside =
@@ -129,6 +150,10 @@ TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
   VekSetTolerance(again, -0.1, 0.1);
   Generate();
   EXPECT_TRUE(Find(front, again)) << "it tells more than the first one";
+  VekSetTolerance(again, 0, 0);
+  Generate();
+  ASSERT_TRUE(Find(front, again));
+  EXPECT_TRUE(Find(front, again)->IsInSight()) << "what is there stays";
 
   VekPartServices::SetActive(VekISpecObject_var(first), false);
   Generate();
