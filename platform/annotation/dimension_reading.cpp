@@ -12,6 +12,8 @@
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/measured_elements.h"
 #include "platform/part/threads.h"
+#include "platform/products/occurrences.h"
+#include "platform/products/structure.h"
 #include "platform/sketch/planes.h"
 #include "platform/visualisation/events.h"
 

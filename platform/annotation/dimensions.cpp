@@ -1,7 +1,5 @@
 #include "platform/annotation/dimensions.h"
 
-#include <algorithm>
-
 #include "platform/annotation/dimension_figure.h"
 #include "platform/annotation/dimension_layout.h"
 #include "platform/annotation/dimension_reading.h"
@@ -16,6 +14,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/part/naming.h"
 #include "platform/part/threads.h"
 #include "platform/sketch/planes.h"
 #include "platform/sketch/sketch.h"
