@@ -15,8 +15,12 @@ find_package(Python3 REQUIRED COMPONENTS Interpreter)
 add_library(kernel INTERFACE)
 target_include_directories(kernel SYSTEM INTERFACE ${OpenCASCADE_INCLUDE_DIR})
 target_link_libraries(kernel INTERFACE TKernel TKMath TKG2d TKG3d TKGeomBase TKGeomAlgo TKBRep TKTopAlgo
-  TKPrim TKBO TKBool TKFillet TKOffset TKFeat TKMesh TKHLR TKShHealing TKXSBase TKSTEPBase TKSTEPAttr
-  TKSTEP209 TKSTEP TKCDF TKLCAF TKXCAF TKXDESTEP)
+  TKPrim TKBO TKBool TKFillet TKOffset TKFeat TKMesh TKHLR TKShHealing TKXSBase TKCDF TKLCAF TKXCAF)
+if(TARGET TKDESTEP)
+  target_link_libraries(kernel INTERFACE TKDESTEP)
+else()  # before release 7.8
+  target_link_libraries(kernel INTERFACE TKSTEPBase TKSTEPAttr TKSTEP209 TKSTEP TKXDESTEP)
+endif()
 
 # Drawings are made of millions of small objects, by many threads: programs that make large ones take memory from here.
 # Sanitizers bring their own.

@@ -2,10 +2,12 @@
 
 #include <set>
 
+#include "dimensions/generation_record.h"
 #include "host/refusal.h"
 #include "host/sheet_room.h"
 #include "platform/annotation/constraints.h"
 #include "platform/annotation/dimension_layout.h"
+#include "platform/drafting/dimensions_scripting.h"
 #include "platform/drafting/link_services.h"
 #include "platform/part/features.h"
 #include "platform/products/occurrences.h"
@@ -37,6 +39,17 @@ void CheckHasSizes(Drawing& drawing) {
   std::set<const void*> met;
   if (!HasSizes(root, met))
     throw Refusal("The model has no sizes of its own, as parts from STEP files: leave --dimensions out.");
+}
+
+void ShowTolerances(const VekISheet_var& sheet) {
+  const VekISpecObject_var feature = sheet;
+  VekIDrwGenDim_var options;
+  if (FAILED(VekGenDimEarlyServices::CreateGenDim(feature->GetFeatContainer(), VekIDrwGenDim::ClassId(),
+                                                  options.ReceiveAny())))
+    return;
+  for (int option = VekGenDimWires; option <= VekGenDimAssembly; ++option)
+    options->SetRootAttribute(option, 1);
+  VekIGenerativeSheet_var(sheet)->SetGenDim(options);
 }
 
 VekMathBox2D GetPlaceOfDimensions(const VekIDftView_var& view) {

@@ -15,17 +15,18 @@
 #include <XCAFDoc_DocumentTool.hxx>
 #include <XCAFDoc_ShapeTool.hxx>
 #include <XSAlgo.hxx>
-#include <XSAlgo_AlgoContainer.hxx>
 #include <functional>
 #include <gp_Circ.hxx>
 #include <gp_Pln.hxx>
 
+#include "platform/geometry/kernel_releases.h"
+
 namespace {
 
-class NoRepair : public XSAlgo_AlgoContainer {
+class NoRepair : public vek::kernel::ShapeFinisher {
  public:
-  TopoDS_Shape ProcessShape(const TopoDS_Shape& shape, double, double, const char*, const char*,
-                            Handle(Standard_Transient) &, const Message_ProgressRange&, bool) const override {
+  std::optional<TopoDS_Shape> Finish(const TopoDS_Shape& shape, const Request&,
+                                     Handle(Standard_Transient) &) const override {
     return shape;
   }
 };

@@ -13,7 +13,8 @@ using Keys = DimensionKeys;
 
 // ---- Place ----
 
-DimensionPlace::DimensionPlace(const VekFields& dimension) {
+DimensionPlace::DimensionPlace(const VekFields& dimension)
+    : isInSight(!dimension.GetBoolean(Keys::kOutOfSight)) {
   const VekRawColldouble xy = dimension.GetDoubles(Keys::kPoints), move = dimension.GetDoubles(Keys::kShift);
   if (xy.Size() < 8) return;
   from = {xy[1], xy[2]};
@@ -63,20 +64,33 @@ std::string WriteSize(int type, double value) {
   return sign + WriteNumber(value) + (VekDimIsAngle(type) ? "\u00B0" : "");
 }
 
+// Both deviations, the upper one first: " +0.2/-0.1". Nothing when there are none.
+static std::string WriteTolerance(int type, double first, double second) {
+  constexpr int kDigits = 3;
+  const auto write = [&](const char* sign, double value) {
+    char number[40];
+    std::snprintf(number, sizeof number, "%.*g", kDigits, std::abs(value));
+    return sign + std::string(number) + (VekDimIsAngle(type) ? "\u00B0" : "");
+  };
+  const auto writeSigned = [&](double value) {
+    const char* sign = value < 0 ? "-" : "+";
+    return write(value == 0 ? "" : sign, value);
+  };
+  if (first == 0 && second == 0) return "";
+  if (first == -second) return write(" \u00B1", first);
+  return " " + writeSigned(std::max(first, second)) + "/" + writeSigned(std::min(first, second));
+}
+
 static std::string GetText(const VekFields& dimension) {
   const int type = dimension.GetInteger(Keys::kType);
-  std::string text = dimension.IsSet(Keys::kValue) ? WriteSize(type, dimension.GetDouble(Keys::kValue)) : "?";
-  if (dimension.IsSet(Keys::kText)) text = dimension.GetString(Keys::kText).ToStdString();
+  if (!dimension.IsSet(Keys::kValue)) return "?";
+  std::string text = dimension.IsSet(Keys::kText) ? dimension.GetString(Keys::kText).ToStdString()
+                                                  : WriteSize(type, dimension.GetDouble(Keys::kValue));
   const int count = dimension.GetInteger(Keys::kCount, 1);
   if (count > 1 && (VekDimIsDiameter(type) || VekDimIsRadius(type)))
     text = std::to_string(count) + "\u00D7" + text;
   const VekRawColldouble tolerance = dimension.GetDoubles(Keys::kTolerance);
-  if (tolerance.Size() == 2 && (tolerance[1] != 0 || tolerance[2] != 0)) {
-    char limits[60];
-    std::snprintf(limits, sizeof limits, " %+.3g/%+.3g", tolerance[1], tolerance[2]);
-    text += limits;
-  }
-  return text;
+  return tolerance.Size() == 2 ? text + WriteTolerance(type, tolerance[1], tolerance[2]) : text;
 }
 
 DimensionText::DimensionText(const VekFields& dimension, double paper)
@@ -154,7 +168,8 @@ void DimensionFigure::DrawLine(const DimensionPlace& place, bool isRadius) {
         {from + extension * (kGap * paper_ / distance), to + extension * (kOverrun * paper_ / distance)});
   }
   const double head = kHead * paper_;
-  const bool headsFit = isRadius || length > 2.5 * head, textFits = textWidth + kGap * paper_ < length;
+  const bool headsFit = isRadius || HaveHeadsRoom(length, paper_),
+             textFits = textWidth + kGap * paper_ < length;
   const double aside = headsFit ? 0 : 2 * head;
   const double usual = textFits ? length / 2 : length + 1.5 * head + textWidth / 2;
   const double middle = place.leader != 0 ? length / 2 + place.leader * paper_ : usual;

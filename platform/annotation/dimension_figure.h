@@ -27,6 +27,8 @@ struct DimensionKeys {
   static constexpr char kThreadText[] = "ThreadText";  // as the thread told it last
   static constexpr char kCount[] = "Count";            // of equal places that it stands for
   static constexpr char kTolerance[] = "Tolerance";
+  // Its part is hidden, say: nothing is drawn until the view shows again what is measured.
+  static constexpr char kOutOfSight[] = "OutOfSight";
 };
 
 // "⌀6.6", "R8", "45°"
@@ -58,6 +60,8 @@ struct DimensionPlace {
   double leader = 0;
   double turn = 0;  // of the view on its sheet, which whoever draws it tells: texts are read there
   bool isComplete = false;
+  bool isInSight = true;  // written by whoever reads what is measured
+  bool IsDrawn() const { return isComplete && isInSight; }
 };
 
 // In the view's coordinates.
@@ -68,6 +72,8 @@ struct DimensionFigure {
 
   // Sizes on paper, in millimetres.
   static constexpr double kTextHeight = 3.5, kHead = 3, kGap = 1, kOverrun = 1.5;
+  // Whether both heads stand between the extension lines.
+  static bool HaveHeadsRoom(double length, double paper) { return length > 2.5 * kHead * paper; }
 
   struct Line {
     VekMathPoint2D from, to;

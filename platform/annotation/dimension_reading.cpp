@@ -19,15 +19,45 @@ namespace vek {
 
 using Keys = DimensionKeys;
 
-DimensionReader::DimensionReader(const VekIView_var& view) : view_(view), breaks_(view), edges_(view) {}
+DimensionReader::DimensionReader(const VekIView_var& view)
+    : view_(view), breaks_(view), area_(view), edges_(view) {}
 
 // ---- Where the view shows it ----
+
+ShownArea::ShownArea(const VekIView_var& view) : view_(view) {
+  constexpr double kAtOutline = 0.01;
+  if (const auto generated = VekGetGenerated<VekIHlrView>(view)) generated->GetBox2D(&drawn_);
+  if (!drawn_.IsEmpty()) drawn_.Inflate(kAtOutline);
+}
+
+bool ShownArea::Find(const VekMathPoint& inModel, VekMathPoint2D& shown) const {
+  const HRESULT rc = VekGetShownPoint(view_, inModel, shown);
+  return drawn_.IsEmpty() || (rc == S_OK && drawn_.Contains(shown));
+}
+
+bool ShownArea::ShowsEndsOf(const VekDimMath& math, const VekMathTransformation& place) const {
+  VekMathPoint ends[2], line[2];
+  VekMathPoint2D shown;
+  math.GetMeasuredPoints(ends[0], ends[1]);
+  math.GetDimLinePoints(line[0], line[1]);
+  const bool isFirstShown = Find(place * ends[0], shown), isSecondShown = Find(place * ends[1], shown);
+  VekIDimCst_var constraint;
+  VekBaseUnknown_var elements[3];
+  math.GetElements(constraint, elements[0], elements[1], elements[2]);
+  constexpr double kSame = 1e-6;
+  const bool isOnCircle = ends[0].DistanceTo(line[0]) + ends[1].DistanceTo(line[1]) < kSame;
+  if (!constraint || elements[1] || !isOnCircle) return isFirstShown && isSecondShown;
+  // A leader touches an arc in one place. Its middle may lie anywhere.
+  return isSecondShown || (isFirstShown && VekGetShownRoundness(constraint).isDiameter);
+}
 
 // What a dimension is tied to, and where that stands in the space of the view.
 struct DimensionReader::Source {
   VekBaseUnknown_var object;
   bool isAway = false;  // its file can't be found: what the dimension shows may still be right
+  bool isSeen = true;   // the view shows its part, there
   VekMathTransformation place;
+  VekIDftLinkableObject_var instance;  // of the part; null when the model has no places
 
   // The plane of the view in the part's own space. Where the view is unfolded, it depends on the point.
   VekMathPlane FindPlane(const VekIView_var& view, const VekMathPoint& point) const {
@@ -43,11 +73,21 @@ DimensionReader::Source DimensionReader::GetSource(const VekISpecObject_var& dim
   Source source;
   VekIDftLinkableObject_var link;
   const VekISpecAttrAccess_var access = dimension;
+  int status = VekDfsLinkStatus::kOther;
   dimension->GetAttribute(attribute)->GetExternalObject(0, 0, source.object);
-  VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, nullptr,
+  VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, &status,
                                         link.Receive());
-  source.isAway = link && !source.object;
+  // The part may live on in its file, and the model be without it.
+  if (!link && status == VekDfsLinkStatus::kTargetMissing) source.object = nullptr;
+  source.isAway = status == VekDfsLinkStatus::kComponentMissing;
   if (link) VekDfsLinksToolbox::GetRelativeTransfo(link, view_, source.place);
+  const VekBaseUnknown_var place =
+      VekSpecLinkServices::GetContext(access, access->GetAttrKey(attribute), 0, true);
+  if (place)
+    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, VekIProduct_var(place), VekIPLMNavRepOccurrence_var(place),
+                                        source.instance.Receive());
+  const auto generated = VekGetGenerated<VekIHlrView>(view_);
+  source.isSeen = !generated || !source.instance || generated->IsSeen(source.instance);
   return source;
 }
 
@@ -62,7 +102,7 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
   for (const int i : {0, 1}) {
     VekMathVector2D aside;
     convertor.SpaceToView(unfolded * (line[i] - ends[i]), aside);
-    VekGetShownPoint(view_, place * ends[i], shown[i]);
+    area_.Find(place * ends[i], shown[i]);
     shownLine[i] = shown[i] + aside;
   }
   // Unfolded sections turn each end in its own way, but a height stays upright.
@@ -73,10 +113,54 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
     along.Normalize();
     shownLine[1] = shownLine[0] + along * ((shown[1] - shown[0]) * along);
   }
-  return {shown[0], shown[1], shownLine[0], shownLine[1]};
+  return {.from = shown[0],
+          .to = shown[1],
+          .lineFrom = shownLine[0],
+          .lineTo = shownLine[1],
+          .isShown = area_.ShowsEndsOf(math, place)};
 }
 
 // ---- Constraints ----
+
+// The middle of a curve, and the way on which it bulges out there, of length 1. Nothing for a straight one.
+static std::optional<std::pair<VekMathPoint2D, VekMathVector2D>> FindBulge(const IDMCurve2D_var& curve) {
+  constexpr double kStraight = 0.01;
+  double start = 0, end = 0, points[6];
+  if (!curve || FAILED(curve->GetParamRange(&start, &end))) return {};
+  const double parameters[] = {start, (start + end) / 2, end};
+  if (FAILED(curve->EvalPoints(3, parameters, points))) return {};
+  const VekMathPoint2D from(points[0], points[1]), middle(points[2], points[3]), to(points[4], points[5]);
+  const VekMathVector2D chord = to - from, bulge = middle - (from + chord * 0.5);
+  if (bulge.Norm() <= kStraight * chord.Norm()) return {};
+  VekMathVector2D across(-chord.GetY(), chord.GetX());
+  if (chord.Norm() == 0) across = bulge;
+  return std::pair(middle, across.Normalized() * (across * bulge < 0 ? -1 : 1));
+}
+
+void DimensionReader::GoToDrawnArc(const Source& source, const VekMeasuredElement& round,
+                                   VekMeasure& measure) const {
+  const auto generated = VekGetGenerated<VekIHlrView>(view_);
+  if (!generated || !source.instance) return;
+  constexpr double kSame = 0.01;
+  VekListPtrVekGeometry faces;
+  for (VekCell* face : round.faces) faces.Append(face);
+  const double radius = measure.from.DistanceTo(measure.to);
+  VekMathPoint2D center = measure.from;
+  VekMathVector2D outwards = measure.to - measure.from;
+  double least = INFINITY;
+  for (const IDMCurve2D_var arc : generated->SearchListDrawItem(&faces, source.instance)) {
+    const auto bulge = FindBulge(arc);
+    if (!bulge) continue;
+    const auto& [middle, way] = *bulge;
+    if (std::abs(middle.DistanceTo(measure.from) - radius) < kSame * radius) return;  // as it is
+    if (middle.DistanceTo(measure.to) >= least) continue;
+    least = middle.DistanceTo(measure.to);
+    center = middle - way * radius;
+    outwards = way * radius;
+  }
+  measure.from = measure.lineFrom = center;
+  measure.to = measure.lineTo = center + outwards;
+}
 
 std::optional<VekMeasure> DimensionReader::ReadConstraint(const Source& source) const {
   const VekIDimCst_var constraint = source.object;
@@ -88,22 +172,35 @@ std::optional<VekMeasure> DimensionReader::ReadConstraint(const Source& source) 
   if (!element || !VekSolveConstraint(constraint, source.FindPlane(view_, element->point), math)) return {};
   VekMeasure measure = Show(math, source.place);
   // A pad that goes the other way is as long.
-  measure.value = std::abs(value->GetStoredValue()) * VekGetShownRoundness(constraint).factor;
+  const VekShownRoundness shown = VekGetShownRoundness(constraint);
+  measure.value = std::abs(value->GetStoredValue()) * shown.factor;
+  const bool isRound =
+      element->kind == VekMeasuredElement::kRound || element->kind == VekMeasuredElement::kRing;
+  const bool isOnCircle =
+      measure.from.DistanceTo(measure.lineFrom) + measure.to.DistanceTo(measure.lineTo) < 1e-9;
+  if (isRound && !e2 && !shown.isDiameter && isOnCircle) GoToDrawnArc(source, *element, measure);
   return measure;
 }
 
 // ---- Threads ----
 
-// Where a pattern repeats a thread, the one that lies nearest to where the dimension was.
-static VekMeasure ChooseCopy(const VekMeasure& first, const std::vector<VekMathVector2D>& copies,
+// Where a pattern repeats a thread, seen from the first one.
+struct CopyOfThread {
+  VekMathVector2D way;
+  bool isShown;
+};
+
+// The one that lies nearest to where the dimension was.
+static VekMeasure ChooseCopy(const VekMeasure& first, const std::vector<CopyOfThread>& copies,
                              const VekMeasure& last) {
   VekMeasure nearest = first;
   auto distance = [&](const VekMeasure& one) {
     return (one.from + (one.to - one.from) * 0.5).DistanceTo(last.from + (last.to - last.from) * 0.5);
   };
-  for (const VekMathVector2D& way : copies) {
-    const VekMeasure copy = {first.from + way, first.to + way, first.lineFrom + way, first.lineTo + way,
-                             first.value};
+  for (const auto& [way, isShown] : copies) {
+    VekMeasure copy = first;
+    for (VekMathPoint2D* point : {&copy.from, &copy.to, &copy.lineFrom, &copy.lineTo}) *point += way;
+    copy.isShown = isShown;
     if (distance(copy) < distance(nearest)) nearest = copy;
   }
   return nearest;
@@ -128,17 +225,18 @@ std::optional<VekMeasure> DimensionReader::ReadThread(const Source& source, int 
   const VekDimMath* math = solution.GetDimMath(0);
   if (!math) return {};
 
-  std::vector<VekMathVector2D> copies;
+  std::vector<CopyOfThread> copies;
   VekMathPoint2D first;
-  VekGetShownPoint(view_, source.place * axis.GetOrigin(), first);
+  const bool isFirstShown = area_.Find(source.place * axis.GetOrigin(), first);
   if (const VekIThreadedFaces_var faces = source.object)
     for (const VekThreadedFace& face : faces->ListThreadedFaces()) {
       VekMathPoint2D start;
-      VekGetShownPoint(view_, source.place * face.start, start);
-      copies.push_back(start - first);
+      const bool isShown = area_.Find(source.place * face.start, start);
+      copies.push_back({start - first, isShown});
     }
   VekMeasure measure = Show(*math, source.place);
   measure.value = value->GetStoredValue();
+  measure.isShown = isFirstShown;
   return ChooseCopy(measure, copies, last);
 }
 
@@ -225,15 +323,17 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
   const DimensionPlace place(fields);
   const int type = fields.GetInteger(Keys::kType);
   std::optional<VekMeasure> now;
-  bool changed = false;
+  bool changed = false, isInSight = true;
   if (fields.IsSet(Keys::kEdge)) {
     now = ReadEdge(dimension, GetLast(place));
   } else {
     const bool isOfThread = fields.IsSet(Keys::kThread);
     if (!isOfThread && !fields.IsSet(Keys::kConstraint)) return S_FALSE;
     const Source source = GetSource(dimension, isOfThread ? Keys::kThread : Keys::kConstraint);
-    if (source.isAway) return E_FAIL;
+    if (source.isAway && source.isSeen) return E_FAIL;
     now = isOfThread ? ReadThread(source, type, GetLast(place)) : ReadConstraint(source);
+    isInSight = source.isSeen && (now ? now->isShown : place.isInSight);
+    if (!isInSight) now.reset();
     if (now) KeepPlace(place, type, *now);
     changed = KeepCount(fields, source.object);
     changed |= FollowThreadText(fields, source.object);
@@ -242,6 +342,10 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     changed |= KeepMeasure(dimension, *now);
   } else if (fields.IsSet(Keys::kValue)) {
     fields.Unset(Keys::kValue);
+    changed = true;
+  }
+  if (place.isInSight != isInSight) {
+    fields.SetBoolean(Keys::kOutOfSight, !isInSight);
     changed = true;
   }
   if (changed) VekDibVisuEventsToolbox::DispatchModify(dimension);

@@ -58,7 +58,7 @@ class Drawing {
 VekRep* VekDimensionShape::BuildRep() {
   const VekFields fields(GetImpl(0));
   vek::DimensionPlace place(fields);
-  if (!place.isComplete) return nullptr;
+  if (!place.IsDrawn()) return nullptr;
   place.turn = GetTurn();
   const double paper = 1 / GetScale();
   const vek::DimensionFigure figure(fields, place, paper);

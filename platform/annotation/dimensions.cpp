@@ -11,7 +11,6 @@
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
-#include "platform/drafting/shown_points.h"
 #include "platform/drafting/updates.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
@@ -46,6 +45,7 @@ VEK_FEATURE_TYPES(
                     {.name = Keys::kThreadText, .kind = VekStringAttribute},
                     {.name = Keys::kCount, .kind = VekIntegerAttribute},
                     {.name = Keys::kTolerance, .kind = VekRealAttribute, .list = true},
+                    {.name = Keys::kOutOfSight, .kind = VekBooleanAttribute},
                     {.name = kMainFormat, .kind = VekStringAttribute, .value = kNoFormat},
                     {.name = kDualFormat, .kind = VekStringAttribute},
                     {.name = kEarly, .kind = VekComponentAttribute, .made = kEarlyType}},
@@ -75,21 +75,6 @@ static VekDrwDimType TypeOf(const VekDimMath& math) {
   }
 }
 
-// A detail shows a part of the model only, and breaks leave some out: there a dimension would end at nothing.
-static bool AreEndsShown(const VekDimMath& math, VekIView* view, const VekMathTransformation& toRoot) {
-  const auto generated = VekGetGenerated<VekIHlrView>(view);
-  VekMathBox2D shown;
-  if (!generated || FAILED(generated->GetBox2D(&shown)) || shown.IsEmpty()) return true;
-  constexpr double kAtOutline = 0.01;
-  shown.Inflate(kAtOutline);
-  VekMathPoint ends[2];
-  math.GetMeasuredPoints(ends[0], ends[1]);
-  return std::all_of(ends, ends + 2, [&](const VekMathPoint& end) {
-    VekMathPoint2D point;
-    return VekGetShownPoint(view, toRoot * end, point) == S_OK && shown.Contains(point);
-  });
-}
-
 VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* view, VekISpecObject*,
                                            VekBaseUnknown*, const VekMathTransformation& toRoot) {
   constexpr double kFlat = 1e-4;
@@ -103,7 +88,7 @@ VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* vie
   mode_ = TypeOf(*math);
   bool along = std::abs((toRoot * direction) * eye) < kFlat;
   bool faces = math->GetNormal().Norm() == 0 || ((toRoot * math->GetNormal()) ^ eye).Norm() < kFlat;
-  if (along && faces) status_ = AreEndsShown(*math, view, toRoot) ? VekDimGood : VekDimPoor;
+  if (along && faces) status_ = vek::ShownArea(view).ShowsEndsOf(*math, toRoot) ? VekDimGood : VekDimPoor;
 }
 
 // ---- A dimension and its value ----
@@ -153,6 +138,11 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     VekDfsLinksToolbox::GetExternalObject(access, key, 0, 0, 1, &status, constraint.Receive());
     return !constraint && status == VekDfsLinkStatus::kTargetMissing;
   }
+  bool IsInSight() override { return !Fields().GetBoolean(Keys::kOutOfSight); }
+  HRESULT PutOutOfSight() override {
+    if (SUCCEEDED(Update())) return S_FALSE;
+    return Changed(Fields().SetBoolean(Keys::kOutOfSight, true));
+  }
   int GetStatus() override { return Fields().GetInteger("Forced"); }
   int GetType() override { return Fields().GetInteger(Keys::kType); }
   HRESULT SetTolerance(double first, double second, int, int) override {
@@ -194,6 +184,7 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     VekDibVisuEventsToolbox::DispatchModify(into);
     return rc;
   }
+  HRESULT ChangePlace(VekIDftLinkableObject* place) override;
   HRESULT ApplyDefaults(int) override { return S_OK; }
 
  private:
@@ -243,6 +234,28 @@ static void CopyLink(const VekISpecAttrAccess_var& from, const VekISpecAttrAcces
   if (link) VekDfsLinksToolbox::SetExternalObject(link, to, to->GetAttrKey(attribute));
 }
 
+static void TieToConstraint(VekBaseUnknown* dimension, const VekIDimCst_var& constraint,
+                            VekIDftLinkableObject* repInstance) {
+  VekIDftLinkableObject_var inContext;
+  VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(constraint), repInstance, inContext.Receive());
+  VekISpecObject_var(dimension)
+      ->GetAttribute(Keys::kConstraint)
+      ->SetExternalObject(inContext ? VekBaseUnknown_var(inContext) : VekBaseUnknown_var(constraint));
+}
+
+HRESULT VekEDrwDimension::ChangePlace(VekIDftLinkableObject* place) {
+  const VekIDimCst_var constraint = GetConstraint();
+  const VekIDftGenDimInfo_var info = Fields().GetFeature(kInfo);
+  if (!constraint || !place) return E_FAIL;
+  VekISpecObject_var feature;
+  VekIBRepAccess_var element;
+  if (info) info->GetElementFeatures(feature.Receive(), nullptr);
+  if (info) info->GetLinkedGeometry(element.Receive());
+  TieToConstraint(GetImpl(0), constraint, place);
+  if (feature) KeepSource(GetImpl(0), feature, constraint, element, place, nullptr);
+  return Update();
+}
+
 class VekEAnnFactory : public VekIAnnFactory {
   VEK_COMPONENT(VekEAnnFactory)
  public:
@@ -257,11 +270,7 @@ class VekEAnnFactory : public VekIAnnFactory {
     if (math) math->GetElements(constraint, e1, e2, e3);
     if (!constraint) return nullptr;
     const VekIDrwDimDimension_var dimension = MakeDimension(GetImpl(0), type, position);
-    VekIDftLinkableObject_var inContext;
-    VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(constraint), repInstance, inContext.Receive());
-    VekISpecObject_var(dimension)
-        ->GetAttribute(Keys::kConstraint)
-        ->SetExternalObject(inContext ? VekBaseUnknown_var(inContext) : VekBaseUnknown_var(constraint));
+    TieToConstraint(dimension, constraint, repInstance);
     KeepSource(dimension, feature, constraint, e1, repInstance, sectionData);
     VekIDrwDimDimensionMdl_var(dimension)->Update();
     return dimension;
@@ -279,6 +288,7 @@ class VekEAnnFactory : public VekIAnnFactory {
     for (const char* number : {Keys::kValue, Keys::kLeader})
       if (from.IsSet(number)) to.SetDouble(number, from.GetDouble(number));
     if (from.IsSet(Keys::kText)) to.SetString(Keys::kText, from.GetString(Keys::kText));
+    if (from.IsSet(Keys::kOutOfSight)) to.SetBoolean(Keys::kOutOfSight, from.GetBoolean(Keys::kOutOfSight));
     for (const char* source : {Keys::kConstraint, Keys::kThread})
       if (from.IsSet(source))
         CopyLink(VekISpecAttrAccess_var(dimension), VekISpecAttrAccess_var(copy), source);
@@ -289,7 +299,10 @@ VEK_EXTENSION(VekEAnnFactory, VekCodeExtension, "View")
 VEK_ANSWERS(VekEAnnFactory, VekIAnnFactory)
 
 void VekDimensionDefinition::SetDimElement(int index, VekBaseUnknown* element, const VekMathPoint2D&, int) {
-  if (index == 0) element_ = element;
+  if (index == 0)
+    element_ = element;
+  else
+    hasSecondElement_ = element != nullptr;
 }
 
 VekDrwDimFactory::VekDrwDimFactory(VekIView* view) : view_(view) {}
@@ -303,6 +316,7 @@ static VekIDftLinkableObject_var FindThreadBehind(const VekIDrawItem_var& line) 
 
 HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definition,
                                           VekIDrwDimDimension_var& dimension) {
+  if (definition.HasSecondElement()) return E_INVALIDARG;
   const VekIDrawItem_var line = definition.GetElement();
   if (const VekIDftLinkableObject_var thread = FindThreadBehind(line))
     return CreateThreadDimension(definition, line, thread, dimension);

@@ -82,6 +82,8 @@ VEK_HANDLES(VekIAnnFactory);
 class VekDimensionDefinition {
  public:
   explicit VekDimensionDefinition(int dimensionType) : type_(dimensionType) {}  // 11 diameter, 2 length
+  // Element 0: an edge, whose own length or diameter it tells. Distances between two have no dimension yet:
+  // whoever gives a second one is refused by `CreateDimension`.
   void SetDimElement(int index, VekBaseUnknown* element, const VekMathPoint2D& point, int = 0);
   void SetDimLineOrientation(int, int, VekBaseUnknown*, double) {}
   // Follows a generated edge through the updates of its view, unless told otherwise.
@@ -91,12 +93,14 @@ class VekDimensionDefinition {
 
   int GetType() const { return type_; }
   VekBaseUnknown_var GetElement() const { return element_; }
+  bool HasSecondElement() const { return hasSecondElement_; }
   double GetShift() const { return shift_; }
   bool IsAssociative() const { return isAssociative_; }
 
  private:
   int type_;
   VekBaseUnknown_var element_;
+  bool hasSecondElement_ = false;
   double shift_ = 10;
   bool isAssociative_ = true;
 };
@@ -143,8 +147,13 @@ class VekIDrwDimDimension : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwDimDimension)
   // Null once it is deleted.
   virtual VekIDimCst_var GetConstraint() = 0;
-  // Only what was made from one can lose it. One whose file is missing may come back.
+  // Or the place where its part stood. Only what was made from one can lose it; one whose file is missing may
+  // come back.
   virtual bool IsConstraintDeleted() = 0;
+  // Whether its view shows what it measures. Nothing is drawn of it meanwhile: the part may be hidden, say.
+  virtual bool IsInSight() = 0;
+  // When no view can show it. It returns with what it measures. S_FALSE when its own view does show it.
+  virtual HRESULT PutOutOfSight() = 0;
   virtual int GetStatus() = 0;  // 1: forced, and left alone by a generation
   virtual int GetType() = 0;
   virtual HRESULT SetTolerance(double first, double second, int, int) = 0;
@@ -167,6 +176,8 @@ class VekIDrwDrwDimMdl : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwDrwDimMdl)
   // Moves the dimension, with its father.
   virtual HRESULT ChangeView(VekIDftView* view) = 0;
+  // Measures the same part in another place of the product.
+  virtual HRESULT ChangePlace(VekIDftLinkableObject* place) = 0;
 };
 VEK_HANDLES(VekIDrwDrwDimMdl);
 

@@ -114,7 +114,7 @@ VekISheet_var VekAddSheet(VekIDrawing* drawing, const VekSheetSize& size, double
   if (!owner) return nullptr;
   VekISpecObject_var sheet = MakeFeature("Sheet", owner->GetFeatContainer());
   VekSetSheetSize(VekISheet_var(sheet), size);
-  VekFields(sheet).SetDouble("Scale", scale);
+  VekSetSheetScale(VekISheet_var(sheet), scale);
   VekFields(owner).AddFeature(kSheets, sheet);
   // The main view and the background come first on every sheet.
   for (int i = 0; i < 2; ++i) {
@@ -135,6 +135,10 @@ void VekSetSheetSize(VekISheet* sheet, const VekSheetSize& size) {
   fields.SetString("Format", size.format);
   fields.SetDouble("Width", size.width);
   fields.SetDouble("Height", size.height);
+}
+
+void VekSetSheetScale(VekISheet* sheet, double scale) {
+  VekFields(sheet).SetDouble("Scale", scale);
 }
 
 VekIDrawing_var VekESheet::GetDrawing() {

@@ -13,7 +13,7 @@
 VekDocument_var VekCreateDrawing(const VekUnicodeString& name = "Drawing");
 VekIDrawing_var VekGetDrawing(VekDocument* document);
 
-// Size of a sheet in millimetres, and what the title block says.
+// Size of a sheet in millimetres, and the name of its format in the title block.
 struct VekSheetSize {
   VekUnicodeString format = "A3";
   double width = 420, height = 297;
@@ -21,6 +21,8 @@ struct VekSheetSize {
 VekISheet_var VekAddSheet(VekIDrawing* drawing, const VekSheetSize& size, double scale = 1);
 VekSheetSize VekGetSheetSize(VekISheet* sheet);
 void VekSetSheetSize(VekISheet* sheet, const VekSheetSize& size);
+// What the title block says. Views have scales of their own: `VekIDftView::SetScale`.
+void VekSetSheetScale(VekISheet* sheet, double scale);
 // As drawings tell it: "1:2", "5:1".
 VekUnicodeString VekWriteScale(double scale);
 

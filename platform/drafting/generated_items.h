@@ -108,6 +108,7 @@ class VekIDrawItem : public virtual VekBaseUnknown {
   virtual VekRawCollint GetDittosStack() = 0;
   virtual VekIPrdObject_var GetProduct() = 0;
   virtual VekISpecObject_var GetSectionData() = 0;
+  // Lines of approximate views answer an empty box, type 0 and no curve: `IDMCurve2D` has their points.
   virtual VekMathBox2D Get2DBox() = 0;
   virtual Drw2DType Get2DType() = 0;
   virtual int IsFromFillet() = 0;
@@ -131,6 +132,8 @@ class VekIDrawItem : public virtual VekBaseUnknown {
   virtual HRESULT Get3DMathPointInView(VekMathPoint* point) = 0;
 
   // ---- 3D feature and visual properties
+  // The body that the item comes from. The feature that made one of its faces, as "Hole.2", is known to the
+  // name of that face: `VekBRepDecodeCellInBody(face, body)->GetFeature()`.
   virtual HRESULT Get3DFeature(VekIDftLinkableObject** feature, unsigned char load) = 0;
   virtual HRESULT Get3DFeature(VekISpecObject** feature, unsigned char load) = 0;
   virtual HRESULT Set3DFeature(VekIDftLinkableObject* feature) = 0;

@@ -37,7 +37,9 @@ class VekDftGenViewProperties : public virtual VekBaseUnknown {
   VEK_VIEW_PROPERTY(int, FilletRep)  // VekFilletRepresentation
   VEK_VIEW_PROPERTY(int, HiddenLinesMode)
   VEK_VIEW_PROPERTY(int, 3DPointsSymbol)
-  VEK_VIEW_PROPERTY(int, RepresentationMode)  // 0 exact, 1 and 3 raster, 2 approximate
+  // 0 exact lines, 2 approximate ones, as `draw --raster` draws them, 3 a picture: that wants
+  // `SetRasterParameters`, too, or the view keeps its exact lines.
+  VEK_VIEW_PROPERTY(int, RepresentationMode)
   VEK_VIEW_PROPERTY(int, Scan3DRepsMode)
   VEK_VIEW_PROPERTY(int, ApproximateParameters)  // level of detail, 1 to 15
   VEK_VIEW_PROPERTY(int, ShadedbackgroundForExact)
@@ -65,7 +67,8 @@ class VekDftGenViewProperties : public virtual VekBaseUnknown {
   // Colour of what operators cut: that of the 3D, or its own.
   HRESULT GetBckColorPropertyForOp(bool& inherit, int& red, int& green, int& blue) const;
   HRESULT SetBckColorPropertyForOp(bool inherit, int red, int green, int blue);
-  // Levels of detail and resolutions, on the screen and in print.
+  // How a picture looks: 1 shaded, 3 with edges, 9 and 11 the same with textures, 32 lines alone; 0 none. All
+  // other modes are ignored. Then levels of detail and resolutions, on the screen and in print.
   HRESULT GetRasterParameters(int& mode, int& screenDetail, int& printDetail, double& screenDpi,
                               double& printDpi, bool& light) const;
   HRESULT SetRasterParameters(int mode, int screenDetail, int printDetail, double screenDpi, double printDpi,

@@ -97,6 +97,8 @@ class VekIHlrView : public virtual VekBaseUnknown {
   virtual HRESULT UpdateLigth() = 0;
   virtual HRESULT GetListOfSeenProduct(Objects& products) = 0;
   virtual HRESULT GetListOfSeenRepInstances(VekListValVekIDftLinkableObject_var& instances) = 0;
+  // Whether its result comes from this place, among others. It is found at once, also among thousands.
+  virtual bool IsSeen(VekIDftLinkableObject* place) = 0;
   // Name of the view's style.
   virtual HRESULT GetGPSName(VekUnicodeString* name) = 0;
   virtual HRESULT SetGPSName(const VekUnicodeString* name, unsigned char = 0) = 0;

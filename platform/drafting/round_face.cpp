@@ -150,10 +150,26 @@ std::pair<double, double> RoundFace::GetExtent(const VekMathVector& way) const {
 }
 
 double RoundFace::GetWholeTurn() const {
-  double turn = GetTurn();
-  for (VekFace* part : ListOtherParts())
-    if (const std::optional<RoundFace> round = Look(part, placement_)) turn += round->GetTurn();
-  return turn;
+  double beside = GetTurn(), behind = 0;
+  for (VekFace* part : ListOtherParts()) {
+    RoundFace round(*this);
+    round.face_ = part;
+    if (round.SharesLengthWith(*this))
+      beside += round.GetTurn();
+    else
+      behind = std::max(behind, round.GetTurn());
+  }
+  return std::max(beside, behind);
+}
+
+// Not so a chamfer at the end of a rounded edge: that turns behind the edge, and no further than it does.
+bool RoundFace::SharesLengthWith(const RoundFace& other) const {
+  constexpr double kLeast = 1e-6;
+  const auto [first, last] = GetEnds();
+  const auto [otherFirst, otherLast] = other.GetEnds();
+  return std::min(std::max(first.at, last.at), std::max(otherFirst.at, otherLast.at)) -
+             std::max(std::min(first.at, last.at), std::min(otherFirst.at, otherLast.at)) >
+         kLeast;
 }
 
 VekMathVector RoundFace::GetNormal() const {

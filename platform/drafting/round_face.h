@@ -56,6 +56,7 @@ class RoundFace {
   VekMathVector FindWayOut(const VekMathPoint& point) const;  // from the axis
   std::vector<VekMathVector> ListWaysOut(VekFace* part, int steps) const;
   bool RunsOnAside() const;
+  bool SharesLengthWith(const RoundFace& other) const;  // of one axis and origin
 
   VekFace* face_;
   VekMathTransformation placement_;

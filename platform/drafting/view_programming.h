@@ -73,7 +73,8 @@ class VekIDftGenViewFactory : public virtual VekBaseUnknown {
                                        const VekUnicodeString& style, unsigned char updateNow,
                                        VekDftGenViewProperties* properties,
                                        const VekMathPoint2D* calloutCenter, int mask) = 0;
-  // Two points at least.
+  // Two points at least. What lies beyond the ends of the profile is not shown: let it reach past the part,
+  // as far as that may grow.
   virtual HRESULT CreateSectionView(double x, double y, int kind, const VekListVal<VekMathPoint2D>& profile,
                                     const VekMathVector& direction, VekIDftView* reference,
                                     VekIDftView** view, const VekUnicodeString& style,

@@ -84,7 +84,8 @@ class VekDftEditorToolbox {
 
 class VekDbiViewToolbox {
  public:
-  // Parts of a view's name: prefix, identifier, suffix and formula, then the whole.
+  // What titles and marks call a view: prefix, letter, suffix and formula, then the whole. All are empty for
+  // views that have no letter. The name in the tree is that of `VekIAlias`.
   static HRESULT GetViewNameValues(VekBaseUnknown* view, VekUnicodeString& prefix,
                                    VekUnicodeString& identifier, VekUnicodeString& suffix,
                                    VekUnicodeString& formula, VekUnicodeString& name);

@@ -26,7 +26,8 @@ class VekIView : public virtual VekBaseUnknown {
   virtual VekIGenerSpec_var GetGenerSpec() = 0;
   // 0: generative. Others are drawn by hand or cut off from the 3D.
   virtual int GetViewKind() = 0;
-  // One of VekDrwViewType.
+  // One of VekDrwViewType, by how the view was made: in a drawing that `draw` keeps, front, top and left view
+  // all answer VekDrwFrontView. Their names tell them apart: `VekIAlias`.
   virtual int GetViewType() = 0;
   virtual void SetViewType(int type) = 0;
   // Drawn in this view, in order.

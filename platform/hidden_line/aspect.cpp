@@ -415,7 +415,7 @@ Aspect::Aspect(const Shape& shape, const Frame& turn) : shape_(shape) {
   AspectMaker(*this, turn).Make();
 }
 
-Region::Place Aspect::IsCovered(const Cover& cover, const Vec& point, double tolerance,
+Region::Place Aspect::IsCovered(const Cover& cover, const Vec& point, double tolerance, Search search,
                                 std::vector<Hit>& hits) {
   const Face& face = *cover.face;
   Region::Place result = Region::kOutside;
@@ -425,12 +425,26 @@ Region::Place Aspect::IsCovered(const Cover& cover, const Vec& point, double tol
     if (hit.distance * std::abs(slope) <= tolerance || (face.isSolid && slope < 0)) return false;
     const Region::Place place = face.region.Locate(hit.parameters, kOnBorder);
     if (place != Region::kOutside) result = place;
-    return place == Region::kInside;
+    return IsEnough(place, search);
   };
-  hits.clear();
   face.surface.FindCover(cover.place.PlaceBack(point), cover.direction, face.isSolid ? face.outwards : 0,
                          std::cref(covers), hits);
   return result;
+}
+
+const Use* Aspect::FindUse(const Line& line, const Cover& cover) const {
+  if (line.edge < 0) return nullptr;
+  const Edge& edge = shape_.GetEdges()[line.edge];
+  const Use *first = shape_.GetUses(edge), *end = first + edge.useCount;
+  const Use* found =
+      std::find_if(first, end, [&](const Use& use) { return &shape_.GetFaces()[use.face] == cover.face; });
+  return found == end ? nullptr : found;
+}
+
+Vec Aspect::FindGap(const Line& line, double t, const Use& use, const Cover& cover) {
+  const Vec point = line.curve.At(t);
+  const Vec onFace = cover.face->surface.PointFor(cover.place.PlaceBack(point), use.onSurface.At(t));
+  return cover.place.Place(onFace) - point;
 }
 
 bool Aspect::HidesAll(const Cover& cover, const std::vector<Vec>& points, double tolerance) {

@@ -49,10 +49,19 @@ class Aspect {
   const Piece* GetPieces(const Arc& arc) const { return pieces_.data() + arc.firstPiece; }
   const std::vector<Cover>& GetCovers() const { return covers_; }
 
+  // Whether a border ends a search, or something that covers the point clearly is still looked for.
+  enum Search { kAnything, kInsideBeforeBorder };
+  static bool IsEnough(Region::Place place, Search search) {
+    return place == Region::kInside || (place == Region::kBorder && search == kAnything);
+  }
   // Whether the face lies before the point: kBorder when the line of sight runs along its border. What
-  // touches the point within the tolerance does not count.
-  static Region::Place IsCovered(const Cover& cover, const Vec& point, double tolerance,
+  // touches the point within the tolerance does not count. `hits`: as the last search left them.
+  static Region::Place IsCovered(const Cover& cover, const Vec& point, double tolerance, Search search,
                                  std::vector<Hit>& hits);
+  // Null when the line is no edge of the face.
+  const Use* FindUse(const Line& line, const Cover& cover) const;
+  // From a point of an edge to where that face has it: modelers may leave more between them than they claim.
+  static Vec FindGap(const Line& line, double t, const Use& use, const Cover& cover);
   // Whether a flat face, or one that bulges towards the eye, stands before all that lies between the points,
   // and clear of it.
   static bool HidesAll(const Cover& cover, const std::vector<Vec>& points, double tolerance);

@@ -51,6 +51,20 @@ struct Engine::Scene {
   struct PlacedCover {
     int instance, cover;
   };
+  // Where to look towards the eye from. What is nearer than the margin touches it.
+  struct Spot {
+    Vec point;
+    double margin;
+    // The line that it belongs to, if any.
+    int instance = -1;
+    const Line* line = nullptr;
+    double t = 0;
+  };
+  // What stood before the spot that was asked about last.
+  struct Known {
+    int cover = -1;  // -1: nothing yet
+    std::vector<Hit> hits;
+  };
 
   Frame view;
   std::vector<std::unique_ptr<const Aspect>> aspects;
@@ -226,12 +240,10 @@ struct Engine::Scene {
     Sight sight;
     double from = arc.from;
     bool isFirst = true, isVisible = false;
-    int lastCover = -1;
+    Known known;
     for (double to : ends) {
       if (IsShort(line.curve, from, to) && !(isFirst && to == arc.to)) continue;
-      auto isVisibleAt = [&](double aside) {
-        return IsVisible(line, instances[instance].shift, from, to, aside, lastCover);
-      };
+      auto isVisibleAt = [&](double aside) { return IsVisible(instance, line, from, to, aside, known); };
       bool isNext = isVisibleAt(0) || (arc.aside != 0 && isVisibleAt(arc.aside));
       if (isFirst) sight.startsVisible = isNext;
       if (!isFirst && isNext != isVisible) sight.changes.push_back(from);
@@ -264,8 +276,11 @@ struct Engine::Scene {
           const Cover& cover = other.aspect->GetCovers()[covers[item].cover];
           std::vector<Vec> own = around;
           for (Vec& point : own) point = point - other.shift;
-          return (isStraight && Aspect::HidesEdge(cover, own[0], own[1], line.tolerance + tolerance)) ||
-                 Aspect::HidesAll(cover, own, tolerance);
+          const bool isHidden =
+              (isStraight && Aspect::HidesEdge(cover, own[0], own[1], line.tolerance + tolerance)) ||
+              Aspect::HidesAll(cover, own, tolerance);
+          // An edge that lies a little under its own face only seems to be hidden by it.
+          return isHidden && !(covers[item].instance == instance && aspect.FindUse(line, cover));
         });
   }
 
@@ -362,51 +377,57 @@ struct Engine::Scene {
                      });
   }
 
-  // Looks so far to the left of the line. `lastCover` is the face that was found before the piece looked at
-  // last, or -1.
-  bool IsVisible(const Line& line, const Vec& shift, double from, double to, double aside,
-                 int& lastCover) const {
-    const double margin = line.tolerance + tolerance;
-    auto findPlace = [&](const auto& probe) {
-      // Right behind the edge of two faces nothing can be told: then another place must do.
-      for (double ratio : {0.48, 0.37, 0.71, 0.13}) {
-        const double t = from + ratio * (to - from);
-        const Vec along = line.curve.Derivative(t), toLeft = Vec{-along.y, along.x, 0}.Unit();
-        const Region::Place place = probe(line.curve.At(t) + shift + toLeft * aside);
-        if (place != Region::kBorder) return place;
-      }
-      return Region::kBorder;
+  // Looks so far to the left of the line.
+  bool IsVisible(int instance, const Line& line, double from, double to, double aside, Known& known) const {
+    auto probe = [&](double ratio, Aspect::Search search) {
+      const double t = from + ratio * (to - from);
+      const Vec along = line.curve.Derivative(t), toLeft = Vec{-along.y, along.x, 0}.Unit();
+      const Vec point = line.curve.At(t) + instances[instance].shift + toLeft * aside;
+      return Probe({point, line.tolerance + tolerance, instance, &line, t}, search, known);
     };
-    // Mostly the same face stands before the next piece too. Behind a row of parts on one floor all of them
-    // have their border there, and asking each would take far too long.
-    std::vector<Hit> hits;
-    auto probeLast = [&](const Vec& point) {
-      return IsBefore(GetBox(lastCover), point) ? ProbeCover(lastCover, point, margin, hits)
-                                                : Region::kOutside;
-    };
-    if (lastCover >= 0 && findPlace(probeLast) != Region::kOutside) return false;
-    return findPlace([&](const Vec& point) { return Probe(point, margin, &lastCover); }) == Region::kOutside;
+    // Right behind the edge of two faces nothing can be told: then another place must do.
+    constexpr std::array kPlaces = {0.48, 0.37, 0.71, 0.13};
+    for (std::size_t i = 0; i < kPlaces.size(); ++i) {
+      const Region::Place place = probe(kPlaces[i], Aspect::kAnything);
+      if (place == Region::kInside) return false;
+      if (place == Region::kBorder) continue;
+      // Whether anything else covered the places before is asked only now: hundreds of edges may stand behind
+      // each other, of parts on one floor or of the waves of a long face.
+      return std::none_of(kPlaces.begin(), kPlaces.begin() + i, [&](double ratio) {
+        return probe(ratio, Aspect::kInsideBeforeBorder) == Region::kInside;
+      });
+    }
+    return false;
   }
 
-  // Whether anything stands before the point. What does, or has its border there, becomes the `found` cover.
-  Region::Place Probe(const Vec& point, double margin, int* found = nullptr) const {
+  // Whether anything stands before the spot. Mostly that is the face that stood before the last one, too.
+  Region::Place Probe(const Spot& spot, Aspect::Search search, Known& known) const {
     Region::Place result = Region::kOutside;
-    std::vector<Hit> hits;
-    coverTree.Search([&](const Box& box) { return IsBefore(box, point); },
-                     [&](int item) {
-                       const Region::Place place = ProbeCover(item, point, margin, hits);
-                       if (place == Region::kOutside) return false;
-                       result = place;
-                       if (found) *found = item;
-                       return place == Region::kInside;
-                     });
+    auto ask = [&](int item) {
+      const Region::Place place = ProbeCover(item, spot, search, known.hits);
+      if (place == Region::kOutside) return false;
+      result = place;
+      known.cover = item;
+      return Aspect::IsEnough(place, search);
+    };
+    const int last = known.cover;
+    if (last >= 0 && IsBefore(GetBox(last), spot.point) && ask(last)) return result;
+    coverTree.Search([&](const Box& box) { return IsBefore(box, spot.point); },
+                     [&](int item) { return item != last && ask(item); });
     return result;
   }
 
-  Region::Place ProbeCover(int item, const Vec& point, double margin, std::vector<Hit>& hits) const {
+  Region::Place ProbeCover(int item, const Spot& spot, Aspect::Search search, std::vector<Hit>& hits) const {
     const Instance& instance = instances[covers[item].instance];
-    return Aspect::IsCovered(instance.aspect->GetCovers()[covers[item].cover], point - instance.shift, margin,
-                             hits);
+    const Cover& cover = instance.aspect->GetCovers()[covers[item].cover];
+    const Vec point = spot.point - instance.shift;
+    const Region::Place place = Aspect::IsCovered(cover, point, spot.margin, search, hits);
+    if (place == Region::kOutside || covers[item].instance != spot.instance) return place;
+    // An edge that lies a little under its own face is not hidden by it.
+    const Use* use = instance.aspect->FindUse(*spot.line, cover);
+    if (!use) return place;
+    const Vec gap = Aspect::FindGap(*spot.line, spot.t, *use, cover);
+    return Aspect::IsCovered(cover, point + gap, spot.margin, search, hits);
   }
 
   // As it stands in the tree of covers.
@@ -555,7 +576,8 @@ const Result& Engine::Compute(bool marksCovered) {
 
 Region::Place Engine::IsCovered(const Vec& point) const {
   constexpr double kTouching = 1e-4;  // what lies on the point's own face
-  return scene_->Probe(scene_->view.PlaceBack(point), kTouching);
+  Scene::Known known;
+  return scene_->Probe({scene_->view.PlaceBack(point), kTouching}, Aspect::kInsideBeforeBorder, known);
 }
 
 const Shape& Engine::GetShape(int body) const {

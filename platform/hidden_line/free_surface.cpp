@@ -76,6 +76,10 @@ Vec Patches::NormalAt(const Vec& parameters) const {
   return PatchWalker(grid_, parameters_).NormalAt(parameters);
 }
 
+Vec Patches::PointFor(const Vec& /*point*/, const Vec& parameters) const {
+  return PatchWalker(grid_, parameters_).At(parameters).point;
+}
+
 // Of a patch, by the first of its corners; so many stand in a row.
 Box Patches::BoxAround(const Vec* points, const Vec* normals, int width) {
   double cosine = 1;
@@ -113,6 +117,16 @@ Patches::Tile Patches::GetTile(int number) const {
   const int columns = (width_ - 2) / tile_ + 1, left = number % columns * tile_,
             low = number / columns * tile_;
   return {left, low, std::min(left + tile_, width_ - 1), std::min(low + tile_, height_ - 1)};
+}
+
+// Which tile of the index holds a place of the surface, or the nearest one.
+int Patches::FindPart(const Vec& parameters) const {
+  auto find = [&](const std::vector<double>& lines, double at) {
+    return static_cast<int>(std::upper_bound(lines.begin() + 1, lines.end() - 1, at) - lines.begin() - 1) /
+           tile_;
+  };
+  const int columns = (width_ - 2) / tile_ + 1;
+  return find(grid_.GetVs(), parameters.y) * columns + find(grid_.GetUs(), parameters.x);
 }
 
 Patches::Cone Patches::ConeAround(const CornerList& corners, const Tile& tile) const {
@@ -242,13 +256,18 @@ bool Patches::FindCover(const Vec& o, const Vec& d, double outwards, const HitTe
   constexpr double kWithinPatches = 0.1;  // there the surface may turn a little farther than at their corners
   const LineTest test(o, d, true);
   const Vec towards = d.Unit();
+  // Mostly the wave that stood before the last point stands before this one, too.
+  const int first = hits.empty() ? -1 : FindPart(hits.back().parameters);
+  hits.clear();
   HitSearch search(*this, o, d, test, hits);
-  return parts_.Search(test, [&](int part) {
+  auto look = [&](int part) {
     if (tile_ > 1 && cones_[part].GetSide(towards, kWithinPatches) * outwards < 0) return false;
     const std::ptrdiff_t known = std::ssize(hits);
     search.LookIn(part);
     return std::any_of(hits.begin() + known, hits.end(), covers);
-  });
+  };
+  return (first >= 0 && look(first)) ||
+         parts_.Search(test, [&](int part) { return part != first && look(part); });
 }
 
 // A swept surface runs along the direction only as nearly as it was made. Nobody sees how wide it is then.

@@ -14,6 +14,7 @@ class Patches : public FreeForm {
 
   Vec NormalAt(const Vec& parameters) const override;
   Vec NormalBeside(const Vec& parameters, const Vec& step) const override;
+  Vec PointFor(const Vec& point, const Vec& parameters) const override;
   void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const override;
   bool FindCover(const Vec& origin, const Vec& direction, double outwards, const HitTest& covers,
                  std::vector<Hit>& hits) const override;
@@ -47,6 +48,7 @@ class Patches : public FreeForm {
   };
 
   Tile GetTile(int number) const;
+  int FindPart(const Vec& parameters) const;
   Cone ConeAround(const CornerList& corners, const Tile& tile) const;
   int At(int i, int j) const { return j * width_ + i; }
   void FindSides(CornerList& corners);

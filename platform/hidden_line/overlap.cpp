@@ -177,13 +177,18 @@ void PlaceStretch(Stretch& stretch, const Support& support) {
   auto place = [&](double t) { return PlaceOn(support, stretch, t); };
   double from = place(stretch.from), to = place(stretch.to);
   if (support.kind == Support::kRound) {
-    // Which way round tells a point near the start; the ends of a whole turn fall together.
-    double turned = place(stretch.from + 1e-3 * (stretch.to - stretch.from)) - from;
-    if (turned - kTurn * std::round(turned / kTurn) < 0) std::swap(from, to);
+    constexpr double kNear = 0.1;
+    const double middle = place((stretch.from + stretch.to) / 2);
+    auto turnTo = [&](double angle) { return angle - from - kTurn * std::round((angle - from) / kTurn); };
+    const bool staysNear = std::abs(turnTo(middle)) < kNear && std::abs(turnTo(to)) < kNear;
+    // Which way round tells a point near the start; the ends of a whole turn fall together. What stays near
+    // its start never goes round, but may run to and fro there: then the end tells.
+    if (turnTo(staysNear ? to : place(stretch.from + 1e-3 * (stretch.to - stretch.from))) < 0)
+      std::swap(from, to);
     // The middle tells a whole turn, whose ends may lie a little apart, from a short arc.
     auto behind = [&](double angle) { return angle < from ? angle + kTurn : angle; };
     to = behind(to);
-    if (to < behind(place((stretch.from + stretch.to) / 2))) to += kTurn;
+    if (!staysNear && to < behind(middle)) to += kTurn;
   } else if (support.kind == Support::kFree) {
     // The end of a closed curve is also its start.
     const std::vector<Curve::Knot>& knots = support.curve->Knots();

@@ -1,5 +1,6 @@
 #include "platform/hidden_line/raster_image.h"
 
+#include "platform/hidden_line/backdrop.h"
 #include "platform/hidden_line/parallel.h"
 #include "platform/hidden_line/raster_crossings.h"
 
@@ -111,22 +112,59 @@ void CloseCuts(const RasterScene& scene, int number, const Vec& corner, VekDepth
 }
 
 // `corner`: of the image, where the cells begin.
-void Draw(const PlacedScene& body, int number, const Vec& corner, VekDepthBuffer& cells) {
+void DrawChunk(const PlacedScene& body, const RasterScene::Chunk& chunk, int number, const Vec& corner,
+               const Backdrop& backdrop, VekDepthBuffer& cells) {
   const TriangleMesh& mesh = body.scene->mesh;
   const Vec move = body.offset - corner;
-  auto place = [&](int point) -> VekDepthBuffer::Point {
-    const Vec p = mesh.GetPoints()[point] + move;
-    return {p.x, p.y, p.z};
-  };
-  const Box box = {{0, 0, -1e300}, {double(cells.GetWidth()), double(cells.GetHeight()), 1e300}};
-  for (const RasterScene::Chunk& chunk : body.scene->chunks) {
-    if (!chunk.box.Moved(move).Meets(box)) continue;
-    for (int i = chunk.first; i < chunk.end; ++i) {
-      const int* corners = mesh.GetTriangles()[i].corners;
-      cells.DrawTriangle(place(corners[0]), place(corners[1]), place(corners[2]), number, i);
+  for (int i = chunk.first; i < chunk.end; ++i) {
+    VekDepthBuffer::Point points[3];
+    Box box;
+    for (int k = 0; k < 3; ++k) {
+      const Vec point = mesh.GetPoints()[mesh.GetTriangles()[i].corners[k]] + move;
+      points[k] = {point.x, point.y, point.z};
+      box.Add(point);
     }
+    if (!backdrop.Hides(box)) cells.DrawTriangle(points[0], points[1], points[2], number, i);
   }
-  CloseCuts(*body.scene, number, corner - body.offset, cells);
+}
+
+// A part of a body that may show in some cells.
+struct DrawnChunk {
+  const RasterScene::Chunk* chunk;
+  int body;
+  double nearest;
+};
+
+std::vector<DrawnChunk> ListChunks(const std::vector<PlacedScene>& bodies, const std::vector<int>& numbers,
+                                   const Vec& corner, const VekDepthBuffer& cells) {
+  const Box all = {{0, 0, -1e300}, {double(cells.GetWidth()), double(cells.GetHeight()), 1e300}};
+  std::vector<DrawnChunk> chunks;
+  for (int number : numbers)
+    for (const RasterScene::Chunk& chunk : bodies[number].scene->chunks) {
+      const Box box = chunk.box.Moved(bodies[number].offset - corner);
+      if (box.Meets(all)) chunks.push_back({&chunk, number, box.high.z});
+    }
+  return chunks;
+}
+
+// Some of the bodies, by their numbers; the nearest parts first, since they hide most of a large model.
+void Draw(const std::vector<PlacedScene>& bodies, const std::vector<int>& numbers, const Vec& corner,
+          VekDepthBuffer& cells) {
+  for (int number : numbers) CloseCuts(*bodies[number].scene, number, corner - bodies[number].offset, cells);
+  std::vector<DrawnChunk> chunks = ListChunks(bodies, numbers, corner, cells);
+  std::sort(chunks.begin(), chunks.end(),
+            [](const DrawnChunk& a, const DrawnChunk& b) { return a.nearest > b.nearest; });
+  constexpr int kFew = 4;
+  Backdrop backdrop(cells);
+  int drawn = 0, nextLook = kFew;
+  for (const DrawnChunk& each : chunks) {
+    const PlacedScene& body = bodies[each.body];
+    if (backdrop.Hides(each.chunk->box.Moved(body.offset - corner))) continue;
+    DrawChunk(body, *each.chunk, each.body, corner, backdrop, cells);
+    if (++drawn < nextLook) continue;
+    backdrop.LookAgain();
+    nextLook += std::max(kFew, drawn / 4);
+  }
 }
 
 }  // namespace
@@ -186,7 +224,7 @@ class RasterImage::Tile {
         left_(number % image.columns_ * image.tileWidth_),
         low_(number / image.columns_ * image.tileHeight_) {
     const Vec corner = {left_ - double(kBorder), low_ - double(kBorder), 0};
-    for (int body : image.bodiesOfTiles_[number]) Draw(image.bodies_[body], body, corner, *cells_);
+    Draw(image.bodies_, image.bodiesOfTiles_[number], corner, *cells_);
   }
   ~Tile() {
     std::lock_guard lock(image_.mutex_);
@@ -614,7 +652,7 @@ std::vector<RasterImage::Sight> RasterImage::LookThrough(double x, double y) con
     const Box box = bodies_[body].scene->box.Moved(bodies_[body].offset);
     if (x < box.low.x || x > box.high.x || y < box.low.y || y > box.high.y) continue;
     cell.Clear();
-    Draw(bodies_[body], body, corner, cell);
+    Draw(bodies_, {body}, corner, cell);
     if (!cell.At(0, 0).IsEmpty()) sights.push_back(ToSight(cell.At(0, 0)));
   }
   std::stable_sort(sights.begin(), sights.end(),

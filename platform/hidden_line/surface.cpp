@@ -190,6 +190,7 @@ void Surface::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
 bool Surface::FindCover(const Vec& o, const Vec& d, double outwards, const HitTest& covers,
                         std::vector<Hit>& hits) const {
   if (kind_ == kFree) return free_->FindCover(o, d, outwards, covers, hits);
+  hits.clear();
   FindHits(o, d, hits);
   return std::any_of(hits.begin(), hits.end(), covers);
 }

@@ -38,9 +38,12 @@ class FreeForm {
   virtual ~FreeForm() = default;
   virtual Vec NormalAt(const Vec& parameters) const = 0;
   virtual Vec NormalBeside(const Vec& parameters, const Vec& step) const = 0;
+  // What fits exactly has every point that belongs to it where that is.
+  virtual Vec PointFor(const Vec& point, const Vec& /*parameters*/) const { return point; }
   virtual void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const = 0;
   virtual bool FindCover(const Vec& origin, const Vec& direction, double /*outwards*/, const HitTest& covers,
                          std::vector<Hit>& hits) const {
+    hits.clear();
     FindHits(origin, direction, hits);
     return std::any_of(hits.begin(), hits.end(), covers);
   }
@@ -89,7 +92,8 @@ class Surface {
   void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
   // Whether `covers` says so of a hit that may hide the origin from an eye in that direction; it may be asked
   // about others, too. What looks away hides nothing when normals point out of the material (`outwards` is 1)
-  // or into it (-1); 0 when there is none. `hits` comes empty, and is what the search works with.
+  // or into it (-1); 0 when there is none. `hits` is what the search works with: as the last one left it, it
+  // tells where to begin.
   bool FindCover(const Vec& origin, const Vec& direction, double outwards, const HitTest& covers,
                  std::vector<Hit>& hits) const;
   // Whether the half of a plane or cylinder that looks in a direction lies there from all that is between the
@@ -98,6 +102,10 @@ class Surface {
   // How far a point is from the surface, below 0 on the side against the normal; 0 for a free surface, which
   // does not know.
   double DistanceTo(const Vec& point) const;
+  // Where the surface has a point that should lie on it, but may be a little off. Free ones go by parameters.
+  Vec PointFor(const Vec& point, const Vec& parameters) const {
+    return free_ ? free_->PointFor(point, parameters) : point - NormalOf(point) * DistanceTo(point);
+  }
   // Of a free surface; others are not asked.
   bool MayMeet(const Box& box) const { return !free_ || free_->MayMeet(box); }
   // No line in this direction crosses the surface: all of it is seen from the side.

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <limits>
 #include <vector>
 
@@ -33,7 +34,8 @@ class VekDepthBuffer {
     return column >= 0 && row >= 0 && column < width_ && row < height_;
   }
 
-  // Of two triangles at the same depth the first one stays. Triangles that share an edge leave no gap between
+  // Of two triangles at the same depth that with the lower body stays, then that with the lower face, in
+  // whatever order they are drawn; faces below 0 come last. Triangles that share an edge leave no gap between
   // them, and none is drawn twice. One that is seen from the side, or not finite, draws nothing.
   void DrawTriangle(Point a, Point b, Point c, int body, int face);
   // A stretch of one row, from left to right.
@@ -54,12 +56,21 @@ class VekDepthBuffer {
     return static_cast<int>(std::clamp(std::ceil(coordinate - 0.5), 0.0, double(size)));
   }
 
+  static bool ComesFirst(int body, int face, const Cell& other) {
+    if (body != other.body) return body < other.body;
+    if ((face < 0) != (other.face < 0)) return other.face < 0;
+    return std::abs(face) < std::abs(other.face);
+  }
+
   // `on`: any place of the row with its depth.
   void DrawCells(int row, int first, int end, const Point& on, double slope, int body, int face) {
     double depth = on.depth + (first + 0.5 - on.x) * slope;
     Cell* cell = cells_.data() + std::size_t(row) * width_ + first;
-    for (; first < end; ++first, ++cell, depth += slope)
-      if (static_cast<float>(depth) > cell->depth) *cell = {static_cast<float>(depth), body, face};
+    for (; first < end; ++first, ++cell, depth += slope) {
+      const float here = static_cast<float>(depth);
+      if (here > cell->depth || (here == cell->depth && ComesFirst(body, face, *cell)))
+        *cell = {here, body, face};
+    }
   }
 
   int width_, height_;

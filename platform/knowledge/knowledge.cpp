@@ -43,10 +43,10 @@ double VekCkeParm::GetStoredValue() {
   return AsReal() * kUnit[kind_];
 }
 
-HRESULT VekCkeParm::GetTolerance(double& first, double& second) {
+HRESULT VekCkeParm::GetTolerance(double& lower, double& upper) {
   if (tolerance_.empty()) return E_FAIL;
-  first = tolerance_[0];
-  second = tolerance_[1];
+  lower = tolerance_[0];
+  upper = tolerance_[1];
   return S_OK;
 }
 

@@ -54,8 +54,8 @@ VEK_HANDLES(VekIParmAsStored);
 class VekIParmTolerance : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIParmTolerance)
   virtual int HasTolerance() = 0;
-  // The second one goes first into the dimension. E_FAIL when there is none.
-  virtual HRESULT GetTolerance(double& first, double& second) = 0;
+  // The lower deviation, then the upper one, which goes first into the dimension. E_FAIL when there is none.
+  virtual HRESULT GetTolerance(double& lower, double& upper) = 0;
 };
 VEK_HANDLES(VekIParmTolerance);
 
@@ -69,7 +69,7 @@ class VekCkeParm : public VekICkeParm, public VekIParmAsStored, public VekIParmT
   VekCkeParm(const VekUnicodeString& name, const CORBAAny& value, Kind kind = Plain)
       : name_(name), value_(value), kind_(kind) {}
   const VekUnicodeString& GetName() const { return name_; }
-  void SetTolerance(double first, double second) { tolerance_ = {first, second}; }
+  void SetTolerance(double lower, double upper) { tolerance_ = {lower, upper}; }
 
   int AsInteger() override { return static_cast<int>(AsReal()); }
   double AsReal() override;
@@ -81,7 +81,7 @@ class VekCkeParm : public VekICkeParm, public VekIParmAsStored, public VekIParmT
   HRESULT SetValue(double value) override;
   double GetStoredValue() override;
   int HasTolerance() override { return !tolerance_.empty(); }
-  HRESULT GetTolerance(double& first, double& second) override;
+  HRESULT GetTolerance(double& lower, double& upper) override;
 
  private:
   VekUnicodeString name_;

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
+#include <set>
+#include <sstream>
 
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/measured_elements.h"
@@ -142,6 +145,58 @@ VekBaseUnknown_var FindStart(const VekISpecObject_var& prism) {
   return sketch;
 }
 
+// Of those that lie in this plane the face next to its middle; null without any.
+VekBaseUnknown_var FindFaceIn(const VekMeasuredElement& plane, VekBody& body) {
+  VekListPtrVekFace faces;
+  body.GetCells(2, faces);
+  VekFace* nearest = nullptr;
+  double least = INFINITY;
+  for (VekFace* face : faces) {
+    const std::optional<VekMeasuredElement> found = VekLookAtElement(face);
+    if (!found || !VekLieInOnePlane(*found, plane)) continue;
+    const double distance = found->point.DistanceTo(plane.point);
+    if (distance >= least) continue;
+    least = distance;
+    nearest = face;
+  }
+  return nearest ? VekBRepDecodeCellInBody(nearest, &body) : VekIBRepAccess_var();
+}
+
+// What begins in the plane where a feature of the same kind ends.
+VekBaseUnknown_var FindNext(const VekISpecObject_var& prism, const VekMeasuredElement& end) {
+  for (const VekISpecObject_var& other : VekFields(prism->GetFather()).GetFeatures("Features")) {
+    if (other == prism || other->GetType() != prism->GetType()) continue;
+    const std::optional<VekMeasuredElement> profile =
+        VekLookAtElement(VekFields(other).GetFeature("Profile"));
+    if (profile && VekLieInOnePlane(*profile, end)) return FindStart(other);
+  }
+  return nullptr;
+}
+
+bool HasAnythingBehind(const VekMathPoint& place, const VekMathVector& way, VekBody& body) {
+  VekMathBox box;
+  body.GetBoundingBox(box);
+  double farthest = 0;
+  for (int i = 0; i < 8; ++i) farthest = std::max(farthest, (box.GetCorner(i) - place) * way.Normalized());
+  return farthest > VekGetDefaultTolerance().GetLength();
+}
+
+// Where a pad or pocket ends: the face that it made there, or else what covers it.
+VekBaseUnknown_var FindEnd(const VekISpecObject_var& prism) {
+  const VekBaseUnknown_var own = FaceOf(prism, "End");
+  const VekBody_var body = IsThere(own) ? VekBody_var() : VekIBRepAccess_var(own)->GetBody();
+  std::optional<VekMeasuredElement> end = VekLookAtElement(VekFields(prism).GetFeature("Profile"));
+  if (!body || !end) return own;
+  const bool isPad = prism->IsSubTypeOf("Pad");
+  const double length = isPad ? VekFields(prism).GetDouble("Length") : -VekFields(prism).GetDouble("Depth");
+  const VekMathVector way = end->direction * length;
+  end->point += way;
+  if (!HasAnythingBehind(end->point, way, *body)) return own;  // it went through everything
+  VekBaseUnknown_var cover = isPad ? FindFaceIn(*end, *body) : VekBaseUnknown_var();
+  if (!cover) cover = FindNext(prism, *end);
+  return cover ? cover : own;
+}
+
 VekBaseUnknown_var FindThreadedFace(const VekISpecObject_var& thread) {
   const VekUnicodeString face = VekFields(thread).GetString("Face");
   if (face.IsEmpty()) return FaceOf(thread, "Wall");
@@ -158,7 +213,7 @@ VekBaseUnknown_var FindFilletFace(const VekISpecObject_var& fillet) {
 
 std::pair<VekBaseUnknown_var, VekBaseUnknown_var> FindElements(const VekISpecObject_var& feature,
                                                                const VekUnicodeString& attribute) {
-  if (feature->IsSubTypeOf("Prism")) return {FindStart(feature), FaceOf(feature, "End")};
+  if (feature->IsSubTypeOf("Prism")) return {FindStart(feature), FindEnd(feature)};
   if (feature->IsSubTypeOf("EdgeFillet")) return {FindFilletFace(feature), nullptr};
   if (attribute == "Depth") return {FaceOf(feature, "Wall"), FaceOf(feature, "Bottom")};
   return {FindThreadedFace(feature), nullptr};
@@ -290,8 +345,10 @@ VekListValVekISpecObject_var VekListConstraints(VekISpecObject* owner) {
 int VekCountPlaces(const VekIDimCst_var& constraint) {
   const VekISpecObject_var feature = VekISpecObject_var(constraint)->GetFather();
   if (!feature || !VekFields(constraint).IsSet(kDrives)) return 1;
-  const std::string edges = VekFields(feature).GetString("Edges").ToStdString();  // a line each
-  int count = std::max(1, static_cast<int>(std::count(edges.begin(), edges.end(), '\n')));
+  std::istringstream names(VekFields(feature).GetString("Edges").ToStdString());
+  std::set<std::string> edges;  // one may have been picked twice
+  for (std::string name; std::getline(names, name);) edges.insert(name);
+  int count = std::max(1, static_cast<int>(edges.size()));
   VekListValVekBaseUnknown_var patterns;
   VekISpecAttrAccess_var(feature)->ListPointingObjects(VekIPattern::ClassName(), patterns);
   for (const VekBaseUnknown_var& pattern : patterns)
@@ -300,8 +357,8 @@ int VekCountPlaces(const VekIDimCst_var& constraint) {
   return count;
 }
 
-HRESULT VekSetTolerance(VekIDimCst* constraint, double first, double second) {
-  return constraint ? VekFields(constraint).SetDoubles(kTolerance, {first, second}) : E_INVALIDARG;
+HRESULT VekSetTolerance(VekIDimCst* constraint, double lower, double upper) {
+  return constraint ? VekFields(constraint).SetDoubles(kTolerance, {lower, upper}) : E_INVALIDARG;
 }
 
 void vek::ConstrainValues(const VekISpecObject_var& feature) {

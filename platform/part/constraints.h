@@ -74,8 +74,11 @@ struct VekConstraintDefinition {
   // first.
   VekBaseUnknown_var first = {}, second = {};
   bool isDiameter = false;  // of a cylinder; a radius is then shown as a diameter
-  bool alongAxis = false;   // the boolean mode
-  std::optional<std::pair<double, double>> tolerance = {};  // in the order of VekIParmTolerance
+  // The boolean mode, which leads the size of a cylinder to a view along its axis. That of a circle in a
+  // sketch goes there in any case, as long as such a view shows the circle.
+  bool alongAxis = false;
+  // The lower deviation, then the upper one, in millimetres or degrees: {0, 0.021} for +0.021/0.
+  std::optional<std::pair<double, double>> tolerance = {};
 };
 // A new constraint of the part, one of its features or a sketch. It measures the elements; nothing solves
 // those of sketches, which count as driving all the same. Null when the definition has no element.
@@ -84,5 +87,5 @@ VekIDimCst_var VekCreateConstraint(VekISpecObject* owner, const VekConstraintDef
 VekListValVekISpecObject_var VekListConstraints(VekISpecObject* owner);
 // How many equal places have the size: the copies of a pattern, and the edges that a fillet rounds.
 int VekCountPlaces(const VekIDimCst_var& constraint);
-// Of any constraint, in the order of VekIParmTolerance.
-HRESULT VekSetTolerance(VekIDimCst* constraint, double first, double second);
+// Of any constraint: how much smaller and how much larger it may be, as in its definition.
+HRESULT VekSetTolerance(VekIDimCst* constraint, double lower, double upper);

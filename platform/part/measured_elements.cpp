@@ -2,12 +2,15 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <ElCLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <cmath>
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/naming.h"
+#include "platform/part/threads.h"
 #include "platform/sketch/planes.h"
 
 using Element = VekMeasuredElement;
@@ -113,9 +116,12 @@ std::optional<Element> VekLookAtElement(const VekBaseUnknown_var& element) {
   if (const VekI2DWFGeometry_var geometry = element) return LookAtSketchGeometry(geometry);
   if (const VekISketch_var sketch = element) return LookAtSketch(sketch);
   VekListPtrVekCell cells;
-  if (const VekIBRepAccess_var name = element) name->GetCells(cells);
+  if (const VekIBRepAccess_var name = element)
+    name->GetCells(cells);
+  else if (const VekCell_var cell = element)
+    cells.Append(cell);
   std::optional<Element> found = cells.Size() ? LookAtCell(cells[1]) : std::nullopt;
-  if (!found || found->kind != Element::kPlane) return found;
+  if (!found || !dynamic_cast<VekFace*>(cells[1])) return found;
   found->faces = cells;
   for (VekCell* piece : cells) {  // others may have cut the face in two
     VekMathBox box;
@@ -123,6 +129,53 @@ std::optional<Element> VekLookAtElement(const VekBaseUnknown_var& element) {
     found->box.AddBox(box);
   }
   return found;
+}
+
+// Of a line as much as is left of the walls.
+static void KeepTo(const std::vector<Element>& walls, Element& line) {
+  double low = INFINITY, high = -INFINITY;
+  for (const Element& wall : walls) {
+    const double middle = (wall.point - line.point) * line.direction;
+    low = std::min(low, middle - wall.GetReach(-line.direction));
+    high = std::max(high, middle + wall.GetReach(line.direction));
+  }
+  if (low >= high) return;
+  line.ends[0] = line.point + line.direction * low;
+  line.ends[1] = line.point + line.direction * high;
+  line.point = line.ends[0] + (line.ends[1] - line.ends[0]) * 0.5;
+}
+
+std::optional<Element> VekLookAtRest(const VekBaseUnknown_var& element) {
+  std::optional<Element> found = VekLookAtElement(element);
+  if (!found) return found;
+  std::vector<Element> walls;
+  for (const VekBaseUnknown_var& name : VekListWalls(element))
+    if (const std::optional<Element> wall = VekLookAtElement(name)) walls.push_back(*wall);
+  if (found->kind == Element::kLine)
+    KeepTo(walls, *found);
+  else if (found->kind == Element::kRound && walls.size())
+    found = walls[0];
+  return found;
+}
+
+// Where an edge may reach farthest in a direction.
+static std::vector<VekMathPoint> ListFarPoints(const TopoDS_Edge& edge, const VekMathVector& direction) {
+  const BRepAdaptor_Curve curve(edge);
+  const double from = curve.FirstParameter(), to = curve.LastParameter();
+  std::vector<double> parameters = {from, to};
+  if (curve.GetType() == GeomAbs_Circle) {
+    const gp_Ax2 frame = curve.Circle().Position();
+    const gp_Vec way = vek::kernel::ToKernel(direction);
+    const double farthest = std::atan2(way * gp_Vec(frame.YDirection()), way * gp_Vec(frame.XDirection()));
+    const double onArc = ElCLib::InPeriod(farthest, from, from + 2 * VekPI);
+    if (onArc < to) parameters.push_back(onArc);
+  } else if (curve.GetType() != GeomAbs_Line) {
+    constexpr int kSteps = 8;
+    for (int i = 1; i < kSteps; ++i) parameters.push_back(from + (to - from) * i / kSteps);
+  }
+  std::vector<VekMathPoint> points;
+  for (const double parameter : parameters) points.push_back(vek::kernel::FromKernel(curve.Value(parameter)));
+  return points;
 }
 
 double Element::GetReach(const VekMathVector& direction) const {
@@ -139,14 +192,10 @@ double Element::GetReach(const VekMathVector& direction) const {
     for (int i = 0; i < 8 && !box.IsEmpty(); ++i) consider(box.GetCorner(i));
     return reach;
   }
-  constexpr int kSteps = 8;
   for (VekCell* face : faces)
-    for (TopExp_Explorer edge(vek::kernel::ShapeOf(face), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
-      const int steps = curve.GetType() == GeomAbs_Line ? 1 : kSteps;
-      const double from = curve.FirstParameter(), step = (curve.LastParameter() - from) / steps;
-      for (int i = 0; i <= steps; ++i) consider(vek::kernel::FromKernel(curve.Value(from + i * step)));
-    }
+    for (TopExp_Explorer edge(vek::kernel::ShapeOf(face), TopAbs_EDGE); edge.More(); edge.Next())
+      for (const VekMathPoint& place : ListFarPoints(TopoDS::Edge(edge.Current()), direction))
+        consider(place);
   return reach;
 }
 
@@ -161,12 +210,27 @@ VekMathVector VekGetMeasuringDirection(const Element& first, const Element& seco
   return way.Norm() > VekGetDefaultTolerance().GetLength() ? way.Normalized() : VekMathVector();
 }
 
+bool VekLieInOnePlane(const Element& first, const Element& second) {
+  return first.kind == Element::kPlane && second.kind == Element::kPlane &&
+         first.direction.IsParallel(second.direction) &&
+         std::abs((second.point - first.point) * first.direction) < VekGetDefaultTolerance().GetLength();
+}
+
 bool VekStandsOn(const Element& cylinder, const Element& plane) {
   return cylinder.kind == Element::kRound && plane.kind == Element::kPlane &&
          cylinder.direction.IsParallel(plane.direction);
 }
 
-static double MeasureLength(const Element& first, const Element& second) {
+// What runs towards a plane comes nearer to it: where it stands tells no distance.
+static bool HaveDistance(const Element& first, const Element& second) {
+  if (first.kind != Element::kPlane) return second.kind != Element::kPlane || HaveDistance(second, first);
+  if (second.kind == Element::kPlane) return first.direction.IsParallel(second.direction);
+  const bool isStraight = second.kind == Element::kLine || second.kind == Element::kRound;
+  return !isStraight || VekStandsOn(second, first) || first.direction.IsOrthogonal(second.direction);
+}
+
+static std::optional<double> MeasureLength(const Element& first, const Element& second) {
+  if (!HaveDistance(first, second)) return {};
   const VekMathVector way = VekGetMeasuringDirection(first, second);
   double length = (second.point - first.point) * way;
   if (VekStandsOn(first, second)) length += first.GetReach(-way);

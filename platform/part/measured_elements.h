@@ -23,9 +23,12 @@ struct VekMeasuredElement {
 };
 // Nothing for an element that is gone, or is of another kind.
 std::optional<VekMeasuredElement> VekLookAtElement(const VekBaseUnknown_var& element);
+// The same, but what stands in a sketch is looked for where the faces are that were raised on it.
+std::optional<VekMeasuredElement> VekLookAtRest(const VekBaseUnknown_var& element);
 
 // From the first element to the second, as a length measures it; null when they meet.
 VekMathVector VekGetMeasuringDirection(const VekMeasuredElement& first, const VekMeasuredElement& second);
+bool VekLieInOnePlane(const VekMeasuredElement& first, const VekMeasuredElement& second);
 // A cylinder that stands upright on a plane, or in it: as a length it counts to its far end.
 bool VekStandsOn(const VekMeasuredElement& cylinder, const VekMeasuredElement& plane);
 // The two sides of an angle, in the plane that shows it, each leading from where they meet to the element.

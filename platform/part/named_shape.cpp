@@ -192,13 +192,22 @@ class NamedShape::Index {
     boxed = kernel::Run([&] {
       std::vector<BoxedCell> all;
       for (const TopoDS_Shape& cell : CellsOf(shape, type))
-        BRepBndLib::Add(cell, all.emplace_back(BoxedCell{cell, {}}).box, false);
+        if (type != TopAbs_EDGE || !IsSeam(TopoDS::Edge(cell)))
+          BRepBndLib::Add(cell, all.emplace_back(BoxedCell{cell, {}}).box, false);
       return all;
     });
     return boxed;
   }
 
  private:
+  // Where the kernel closes a round face: nobody sees an edge there.
+  bool IsSeam(const TopoDS_Edge& edge) const {
+    const auto& faces = edges_.faces;
+    const int position = faces.FindIndex(edge);
+    return position && faces(position).Extent() &&
+           BRep_Tool::IsClosed(edge, TopoDS::Face(faces(position).First()));
+  }
+
   struct Meetings {
     Meetings(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) {
       TopExp::MapShapesAndAncestors(shape, type, TopAbs_FACE, faces);

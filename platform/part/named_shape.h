@@ -9,10 +9,12 @@
 #include <unordered_map>
 #include <vector>
 
+#include "platform/geometry/kernel_releases.h"
+
 namespace vek {
 
 struct ShapeHash {
-  std::size_t operator()(const TopoDS_Shape& shape) const { return shape.HashCode(0x7fffffff); }
+  std::size_t operator()(const TopoDS_Shape& shape) const { return kernel::HashOf(shape); }
 };
 struct SameShape {
   bool operator()(const TopoDS_Shape& a, const TopoDS_Shape& b) const { return a.IsSame(b); }

@@ -66,7 +66,14 @@ class VekPrtTechResult : public VekITerTechResBase {
     return faces;
   }
 
-  static bool IsInHole(VekFace* wall) { return vek::kernel::FaceOf(wall).Orientation() == TopAbs_REVERSED; }
+  static bool IsInHole(VekFace* wall) {
+    const TopoDS_Face face = vek::kernel::FaceOf(wall);
+    const BRepAdaptor_Surface surface(face);
+    // Pads that grow along their normal make cylinders with left-handed frames, which look to their axis.
+    const bool looksOutwards =
+        surface.GetType() != GeomAbs_Cylinder || surface.Cylinder().Position().Direct();
+    return looksOutwards == (face.Orientation() == TopAbs_REVERSED);
+  }
 
   // Of the thin line: the bottom of the thread, which lies in the material of a hole, and in that of a bolt.
   double GetDrawnDiameter(VekFace* wall) {

@@ -27,15 +27,33 @@ VekDocument_var VekProductServices::CreateDocument() {
   return document;
 }
 
+// An attribute of references whose last instance was deleted. They stay in their document, and are no roots.
+static constexpr char kTakenOut[] = "TakenOut";
+
+static std::set<const VekPrdReference*> ListPlaced(const VekPrdContainer& container) {
+  std::set<const VekPrdReference*> placed;
+  for (const VekPrdReference_var& reference : container.GetReferences())
+    for (const VekPrdInstance_var& instance : reference->GetInstances()) placed.insert(instance->GetPlaced());
+  return placed;
+}
+
 VekIPrdObject_var VekProductServices::GetRoot(VekDocument* document) {
+  enum { kNone, kTakenOutOfOthers, kHoldsNone, kHoldsOthers };
+  const auto rate = [](const VekPrdReference& reference) {
+    if (reference.GetAttributes().count(kTakenOut)) return kTakenOutOfOthers;
+    return reference.GetInstances().empty() ? kHoldsNone : kHoldsOthers;
+  };
   VekPrdContainer* container = ContainerOf(document);
   if (!container) return nullptr;
-  std::set<const VekPrdReference*> placed;
-  for (const VekPrdReference_var& reference : container->GetReferences())
-    for (const VekPrdInstance_var& instance : reference->GetInstances()) placed.insert(instance->GetPlaced());
-  for (const VekPrdReference_var& reference : container->GetReferences())
-    if (!placed.count(reference)) return reference;
-  return nullptr;
+  const std::set<const VekPrdReference*> placed = ListPlaced(*container);
+  VekIPrdObject_var root;
+  int best = kNone;
+  for (const VekPrdReference_var& reference : container->GetReferences()) {
+    if (placed.count(reference) || rate(*reference) <= best) continue;
+    best = rate(*reference);
+    root = reference;
+  }
+  return root;
 }
 
 static void AddMissingParts(VekPrdReference* product, std::set<VekPrdReference*>& met,
@@ -101,11 +119,16 @@ VekIPrdObject_var VekProductServices::AddRepresentation(VekIPrdObject* reference
 }
 
 HRESULT VekProductServices::Remove(VekIPrdObject* instance) {
-  auto* component = As<VekPrdComponent>(instance);
+  const VekPrdComponent_var component = As<VekPrdComponent>(instance);  // nobody else may hold it then
   VekIPrdObject_var father;
-  if (!component || FAILED(component->GetFatherProduct(VekIPrdObject::ClassId(), father.ReceiveAny())))
+  if (!component || FAILED(component->GetFatherProduct(VekIPrdObject::ClassId(), father.ReceiveAny())) ||
+      !As<VekPrdReference>(father)->Remove(component))
     return E_FAIL;
-  return As<VekPrdReference>(father)->Remove(component) ? S_OK : E_FAIL;
+  auto* removed = As<VekPrdInstance>(instance);
+  const VekPrdContainer* container = removed ? ContainerOf(removed->GetDocument()) : nullptr;
+  if (container && !ListPlaced(*container).count(removed->GetPlaced()))
+    removed->GetPlaced()->SetAttribute(kTakenOut, 1);
+  return S_OK;
 }
 
 HRESULT VekProductServices::SetPosition(VekIPrdObject* instance, const VekMathTransformation& position) {

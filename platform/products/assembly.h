@@ -14,7 +14,8 @@ class VekProductServices {
  public:
   // An empty document for a whole assembly. Hold it as long as you work with the products in it.
   static VekDocument_var CreateDocument();
-  // The first product that stands in no other one; null when there is none.
+  // The product that stands in no other one; null when there is none. Of several it is the first that holds
+  // others, and none that was taken out of another one.
   static VekIPrdObject_var GetRoot(VekDocument* document);
   // What a reference shows and nobody finds, or can read: the files, or the names of parts that were never
   // saved. Opens all others.

@@ -4,7 +4,6 @@
 #include <Interface_Graph.hxx>
 #include <Interface_HGraph.hxx>
 #include <Interface_InterfaceModel.hxx>
-#include <STEPConstruct_UnitContext.hxx>
 #include <StepGeom_Axis2Placement3d.hxx>
 #include <StepGeom_CartesianPoint.hxx>
 #include <StepGeom_GeomRepContextAndGlobUnitAssCtxAndGlobUncertaintyAssCtx.hxx>
@@ -18,6 +17,7 @@
 #include <vector>
 
 #include "platform/geometry/kernel.h"
+#include "platform/geometry/kernel_releases.h"
 #include "platform/geometry/tessellation.h"
 
 namespace vek::step {
@@ -38,10 +38,7 @@ double FindUnit(const StepShape_ShapeRepresentation& shape) {
   Handle(StepRepr_GlobalUnitAssignedContext) units;
   if (auto found = Handle(WithUncertainty)::DownCast(context)) units = found->GlobalUnitAssignedContext();
   if (auto found = Handle(Plain)::DownCast(context)) units = found->GlobalUnitAssignedContext();
-  STEPConstruct_UnitContext factors;
-  return !units.IsNull() && factors.ComputeFactors(units) == 0 && factors.LengthDone()
-             ? factors.LengthFactor()
-             : 0;
+  return units.IsNull() ? 0 : kernel::FindUnitOfLength(units);
 }
 
 template <class Record>

@@ -19,9 +19,12 @@
 #include <Transfer_TransientProcess.hxx>
 #include <XSControl_TransferReader.hxx>
 #include <XSControl_WorkSession.hxx>
+#include <functional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
+
+#include "platform/geometry/kernel_releases.h"
 
 namespace vek::step {
 
@@ -92,11 +95,10 @@ class InstancePlacer {
         other == instance->RelatedProductDefinition() && part == instance->RelatingProductDefinition();
     if (isReversed) part = other;
     if (part.IsNull()) return;
-    gp_Trsf position;
-    actor_->ComputeSRRWT(WithItsAxesOnly(relation), results_, position);
+    const gp_Trsf position = kernel::FindPosition(*actor_, WithItsAxesOnly(relation), results_);
     PlaceIn(part);
     Handle(Transfer_Binder) made = results_->Find(part);
-    if (made.IsNull()) made = actor_->TransferShape(part, results_);
+    if (made.IsNull()) made = kernel::TransferShape(*actor_, part, results_);
     TopoDS_Shape shape = TransferBRep::ShapeResult(made);
     if (shape.IsNull()) return;
     if (position.Form() != gp_Identity) shape.Move(isReversed ? position.Inverted() : position);

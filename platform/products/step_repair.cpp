@@ -21,6 +21,7 @@
 #include <cmath>
 #include <vector>
 
+#include "platform/geometry/kernel_releases.h"
 #include "platform/products/step_material.h"
 #include "platform/products/step_round_faces.h"
 
@@ -183,32 +184,30 @@ class CrowdedRepair {
   TopoDS_Shape result_;
 };
 
-class Repair : public XSAlgo_AlgoContainer {
+class Repair : public kernel::ShapeFinisher {
  public:
-  TopoDS_Shape ProcessShape(const TopoDS_Shape& shape, double precision, double widest, const char* settings,
-                            const char* sequence, Handle(Standard_Transient) & context,
-                            const Message_ProgressRange& progress, bool isNonManifold) const override {
+  std::optional<TopoDS_Shape> Finish(const TopoDS_Shape& shape, const Request& request,
+                                     Handle(Standard_Transient) & changes) const override {
     const std::vector<TopoDS_Face> doubtful = ListDoubtfulFaces(shape);
     if (doubtful.empty() && IsSoundSolid(shape)) return shape;
     for (const TopoDS_Face& face : doubtful) LayOutRoundFace(face);
     if (HasCrowdedFace(shape)) {
-      CrowdedRepair repair(shape, precision, widest);
+      CrowdedRepair repair(shape, request.precision, request.widest);
       const TopoDS_Shape result = repair.Run(doubtful);
-      context = MakeHistory(shape, settings, repair.GetChanges(), result);
+      changes = MakeHistory(shape, request.settings, repair.GetChanges(), result);
       return result;
     }
     if (HasLongFaces(shape)) try {
         QuickRepair repair(shape);
-        repair.SetPrecision(precision);
-        repair.SetMaxTolerance(widest);
+        repair.SetPrecision(request.precision);
+        repair.SetMaxTolerance(request.widest);
         repair.FixWireTool()->FixSameParameterMode() = false;
         repair.Perform();
-        context = MakeHistory(shape, settings, repair.Context(), repair.Shape());
+        changes = MakeHistory(shape, request.settings, repair.Context(), repair.Shape());
         return repair.Shape();
       } catch (const Standard_Failure&) {  // what is damaged the kernel leaves as it is
       }
-    return XSAlgo_AlgoContainer::ProcessShape(shape, precision, widest, settings, sequence, context, progress,
-                                              isNonManifold);
+    return std::nullopt;
   }
 };
 

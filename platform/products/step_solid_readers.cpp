@@ -15,6 +15,7 @@
 #include <XSControl_WorkSession.hxx>
 #include <stdexcept>
 
+#include "platform/geometry/kernel_releases.h"
 #include "platform/products/separate_process.h"
 #include "platform/products/step_distance.h"
 #include "platform/products/step_division.h"
@@ -85,7 +86,8 @@ std::string ReadSolids(STEPCAFControl_Reader& reader, const std::vector<bool>& c
   const Handle(STEPControl_ActorRead) actor = StartTransfer(session);
   const Handle(Transfer_TransientProcess) results = session.TransferReader()->TransientProcess();
   ForEachRecord(session, chosen, [&](int, const Handle(Standard_Transient) & entity) {
-    if (entity->IsKind(STANDARD_TYPE(StepShape_ShapeRepresentation))) actor->TransferShape(entity, results);
+    if (entity->IsKind(STANDARD_TYPE(StepShape_ShapeRepresentation)))
+      kernel::TransferShape(*actor, entity, results);
   });
 
   ForEachRecord(session, chosen, [&](int record, const Handle(Standard_Transient) & entity) {

@@ -31,17 +31,14 @@ namespace {
 
 // ---- Names ----
 
+// Empty when nobody gave one: the kernel writes its own name then.
 std::string ReadName(const TDF_Label& label) {
   Handle(TDataStd_Name) name;
   if (!label.FindAttribute(TDataStd_Name::GetID(), name)) return {};
   std::string text(name->Get().LengthOfCString() + 1, '\0');
   Standard_PCharacter start = text.data();
   text.resize(name->Get().ToUTF8CString(start));
-  return text;
-}
-std::string NameOf(const TDF_Label& label) {
-  const std::string name = ReadName(label);
-  return name.empty() ? "Part " + std::to_string(label.Tag()) : name;
+  return text.starts_with("Open CASCADE STEP translator") ? "" : text;
 }
 // Where the file names no instance, the kernel names it after its label or its record: the product does
 // better.
@@ -82,6 +79,7 @@ class Translator {
     TDF_LabelSequence roots;
     shapes_->GetFreeShapes(roots);
     if (roots.IsEmpty()) content_.problem = "NoShape";
+    if (roots.Length() == 1) nameOfWhole_ = {roots.First(), std::filesystem::path(path).stem()};
     for (const TDF_Label& root : roots)
       if (const int product = Convert(root); product >= 0) content_.roots.push_back(product);
     if (!roots.IsEmpty() && content_.roots.empty())
@@ -92,6 +90,12 @@ class Translator {
 
  private:
   static constexpr int kNothing = -1;
+
+  std::string NameOf(const TDF_Label& label) const {
+    const std::string name = ReadName(label);
+    if (!name.empty()) return name;
+    return label == nameOfWhole_.first ? nameOfWhole_.second : "Part " + std::to_string(label.Tag());
+  }
 
   // The key of what is wrong, or an empty one. Nothing when another process has failed.
   std::optional<std::string> Transfer(const std::string& path, bool isAlone) {
@@ -230,7 +234,8 @@ class Translator {
   Handle(XCAFDoc_ShapeTool) shapes_;
   Handle(XCAFDoc_ColorTool) colors_;
   Content content_;
-  TopLoc_Location wayBack_;  // of solids, to where they lie in their part
+  std::pair<TDF_Label, std::string> nameOfWhole_;  // of the only product that stands in no other
+  TopLoc_Location wayBack_;                        // of solids, to where they lie in their part
   std::map<std::string, int> converted_;
   bool hadSolids_ = false;
   std::optional<SolidReaders> readers_;

@@ -52,7 +52,8 @@ static py::object CallOperation(const ScriptOperation& operation, const py::args
   if (!given.size() || !py::isinstance<PythonObject>(given[0]))
     RaiseSentence(std::string(operation.interfaceName) + "." + operation.name +
                   " needs an object as its first value.");
-  const PythonObject& self = given[0].cast<PythonObject&>();
+  const py::handle object = given[0];
+  const PythonObject& self = object.cast<PythonObject&>();
   if (self.object->IsNull()) RaiseSentence("What " + std::string(operation.name) + " is to work on is gone.");
   if (!self.object->Supports(*operation.interfaceId))
     RaiseSentence(DescribeObject(self) + " has no operation " + operation.interfaceName + "." +

@@ -1,6 +1,7 @@
 // The file of a document: named sections of bytes, in order, each with a checksum.
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 

@@ -97,16 +97,31 @@ VekIContainer_var VekDocument::FindRole(VekContainer::Role role) {
   return nullptr;
 }
 
+// Links to what was away keep the path that they had in an earlier folder, but hardly in so many.
+static std::vector<std::string> WithFolder(std::vector<std::string> folders, const std::string& folder) {
+  constexpr std::size_t kMost = 8;
+  std::erase(folders, folder);
+  folders.insert(folders.begin(), folder);
+  if (folders.size() > kMost) folders.resize(kMost);
+  return folders;
+}
+
 // The first section names the document and counts the others, whose kinds are the classes of the containers.
+// The folders came later: older documents have none.
 void VekDocument::Save(const VekUnicodeString& path) {
+  const std::vector<std::string> folders =
+      WithFolder(folders_, std::filesystem::path(Canonical(path)).parent_path());
   VekByteWriter header;
   header.Text(identifier_.ToStdString());
   header.Number(containers_.size());
+  header.Number(folders.size());
+  for (const std::string& folder : folders) header.Text(folder);
   std::vector<DocumentSection> sections = {{GetType().ToStdString(), header.Take()}};
   for (const VekContainer_var& container : containers_)
     sections.push_back({container->GetMetaObject()->GetName(), container->Save()});
   WriteDocumentFile(path.ToStdString(), sections);
   path_ = Canonical(path);
+  folders_ = folders;
 }
 
 // Only containers are made by a name that comes from a file.
@@ -129,6 +144,8 @@ VekDocument_var VekDocument::Open(const VekUnicodeString& path) {
     VekByteReader header(sections.front().bytes);
     document->identifier_ = std::string(header.Text());
     if (header.Number() != sections.size() - 1) VekByteReader::ThrowDamaged();
+    if (!header.AtEnd())
+      for (std::size_t i = header.Count(); i > 0; --i) document->folders_.emplace_back(header.Text());
     for (std::size_t i = 1; i < sections.size(); ++i) {
       VekContainer_var container = MakeContainer(sections[i].kind);
       if (!container) VekThrow(new VekDocumentError("UnknownContent", {path, sections[i].kind}));
@@ -165,9 +182,14 @@ VekDocument* VekDocument::FindLinkedDocument(const VekUnicodeString& identifier,
   if (VekDocument* open = FindOpen(identifier)) return open;
   std::filesystem::path seen = path.ToStdString();
   if (seen.empty()) return nullptr;
-  // Beside this document first: whoever copies a folder wants the links to stay in the copy.
-  std::filesystem::path beside = std::filesystem::path(path_.ToStdString()).parent_path() / seen.filename();
-  for (const std::filesystem::path& candidate : {beside, seen}) {
+  // Whoever copies or moves a folder wants the links to stay in it.
+  const std::filesystem::path folder = std::filesystem::path(path_.ToStdString()).parent_path();
+  std::vector<std::filesystem::path> candidates;
+  for (const std::string& before : folders_)
+    candidates.push_back((folder / seen.lexically_relative(before)).lexically_normal());
+  candidates.push_back(folder / seen.filename());
+  candidates.push_back(seen);
+  for (const std::filesystem::path& candidate : candidates) {
     VekDocument_var document = OpenIfItIs(identifier, candidate);
     if (!document) continue;
     linked_.push_back(document);

@@ -145,8 +145,9 @@ class VekDocument : public VekInit, public VekIContainerOfDocument, public VekIC
   const VekUnicodeString& GetIdentifier() const { return identifier_; }
   // An open document; null when it is not open. Without reference.
   static VekDocument* FindOpen(const VekUnicodeString& identifier);
-  // The document that a link of this one names. When it is not open it is opened, from the path as this
-  // document saw it or from beside this document, and stays open as long as this one. Null when it is gone.
+  // The document that a link of this one names. When it is not open it is opened, from where it lies as seen
+  // from this document, from beside it, or from the path as this document saw it, and stays open as long as
+  // this one. Null when it is gone.
   VekDocument* FindLinkedDocument(const VekUnicodeString& identifier, const VekUnicodeString& path);
 
   // May refuse: E_NOINTERFACE.
@@ -165,6 +166,9 @@ class VekDocument : public VekInit, public VekIContainerOfDocument, public VekIC
 
   VekObjectKind* kind_;
   VekUnicodeString identifier_, path_;
+  // Its own folders when it was saved, the last one first: the paths in its links were written in one of
+  // them.
+  std::vector<std::string> folders_;
   std::vector<VekContainer_var> containers_;
   std::vector<VekDocument_var> linked_;
 };

@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+#include <cctype>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -170,9 +172,17 @@ static VekUnicodeString DescribeFailure(const std::string& name, int error) {
   return "\"" + name + "\" can't be written: " + reason + ".";
 }
 
+// ".svg", also of "SHEET.SVG".
+static std::string GetEnding(const std::string& name) {
+  std::string ending = std::filesystem::path(name).extension();
+  std::transform(ending.begin(), ending.end(), ending.begin(),
+                 [](unsigned char letter) { return std::tolower(letter); });
+  return ending;
+}
+
 VekUnicodeString VekSheetPrinter::FindProblem(const VekUnicodeString& path) {
-  const std::string& name = path.ToStdString();
-  if (!name.ends_with(".svg") && !name.ends_with(".pdf") && !name.ends_with(".png"))
+  const std::string &name = path.ToStdString(), ending = GetEnding(name);
+  if (ending != ".svg" && ending != ".pdf" && ending != ".png")
     return "\"" + name + "\" tells no format: end it with .svg, .pdf or .png.";
   if (access(name.c_str(), W_OK) == 0) return {};
   if (errno != ENOENT) return DescribeFailure(name, errno);
@@ -199,10 +209,11 @@ static bool Replace(const std::string& name, const std::string& bytes) {
 VekUnicodeString VekSheetPrinter::Write(const VekUnicodeString& path, double dotsPerInch) const {
   if (const VekUnicodeString problem = FindProblem(path); !problem.IsEmpty()) return problem;
   const std::string& name = path.ToStdString();
+  const std::string ending = GetEnding(name);
   std::string bytes;
-  if (name.ends_with(".svg"))
+  if (ending == ".svg")
     bytes = ToSvg();
-  else if (name.ends_with(".pdf"))
+  else if (ending == ".pdf")
     bytes = WritePdf(content_->sheet);
   else
     bytes = WritePng(content_->sheet, dotsPerInch);

@@ -5,6 +5,7 @@
 
 #include "api/reference_view.h"
 #include "api/view_modification.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/operators.h"
@@ -85,13 +86,16 @@ HRESULT VekEDftGenViewModification::AddBreak(VekMathPoint2D& first, VekMathPoint
   const double low = (place.box.GetLow() - origin) * place.direction - tolerance,
                high = (place.box.GetHigh() - origin) * place.direction + tolerance;
   const auto [start, end] = std::minmax(place.first, place.second);
-  const bool leavesNothing = start < low + 2 * tolerance && end > high - 2 * tolerance;
-  if (!std::isfinite(end - start) || end - start < tolerance || start < low || end > high || leavesNothing)
+  if (!std::isfinite(end - start) || end - start < tolerance || start < low || end > high)
     return E_INVALIDARG;
 
   // All breaks of a view share a sketch, and the direction in which it becomes shorter.
   const VekIDrwBreakView_var broken = parameters->GetBreakView();
   if (broken && std::abs(broken->GetDirection() ^ place.direction) > tolerance) return E_FAIL;
+  BreaksRequest breaks = ReadBreaks(broken);
+  breaks.direction = place.direction;
+  breaks.breaks.push_back({nullptr, {first}, {second}});
+  if (breaks.LeavesNothing(low + tolerance, high - tolerance, tolerance)) return E_INVALIDARG;
   VekISketch_var sketch = broken ? broken->GetSketchSupport() : VekISketch_var();
   if (!sketch) sketch = NewProfile(view).Release();
   if (!sketch) return E_NOINTERFACE;

@@ -12,6 +12,7 @@ namespace {
 
 enum Kind { kSection = 0, kBreak = 1, kDetail = 2, kProjection = 3 };
 
+constexpr int kSizesOnPaper = 0xF0;  // bits of the visibility mode
 constexpr int kMostThickness = 55, kMostLineType = 63, kMostArrowThickness = 8;
 constexpr double kMostLength = 1e6;
 
@@ -115,7 +116,7 @@ HRESULT VekEDrwCalloutAccess::GetCalledOutView(VekIDftView** view) {
 HRESULT VekEDrwCalloutAccess::GetVisibilityMode(int* mode) {
   if (!mode) return E_INVALIDARG;
   if (!Callout() || Breaks()) return E_FAIL;
-  *mode = Callout()->GetVisibilityMode();
+  *mode = std::abs(Callout()->GetVisibilityMode()) & ~kSizesOnPaper;  // negative while it is edited
   return S_OK;
 }
 HRESULT VekEDrwCalloutAccess::GetProfileThickness(int* thickness) {
@@ -138,7 +139,6 @@ HRESULT VekEDrwCalloutAccess::GetCornerLength(double* length) {
 
 // The sizes of the mark stay those on paper, or those of the view.
 HRESULT VekEDrwCalloutAccess::SetVisibilityMode(int mode) {
-  constexpr int kSizesOnPaper = 0xF0;
   if (!IsWithin(mode, 1, 2)) return E_INVALIDARG;
   if (!Callout()) return E_FAIL;
   Callout()->SetVisibilityMode(mode | (std::abs(Callout()->GetVisibilityMode()) & kSizesOnPaper));

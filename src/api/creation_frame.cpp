@@ -4,7 +4,7 @@
 #include "api/view_factory.h"
 #include "interfaces/generated_view.h"
 #include "interfaces/view_feature.h"
-#include "interfaces/view_filters.h"
+#include "links/pvs_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/tolerances.h"
@@ -100,8 +100,8 @@ HRESULT VekEDftGenViewFactory::FinishViewCreation(const ViewCreation& creation, 
 
 HRESULT VekEDftGenViewFactory::MakeDerivedView(const ViewCreation& creation, const DerivedView& derived,
                                                Out out) {
+  Clear(out);
   if (!derived.reference || !derived.profile || !out) return E_INVALIDARG;
-  *out = nullptr;
   const ReferenceView reference(derived.reference);
   if (!reference.links) return reference.answer;
   VekIDftView_var view;
@@ -155,7 +155,7 @@ HRESULT VekEDftGenViewFactory::CheckSourceObjects(VekIUnknownList* sources) {
     VekIPLOInfo_var info = source;
     if (VekIDftLinkableObject_var link = source) {
       VekBaseUnknown_var object = count > 1 ? link->GetLinkedObject(1) : VekBaseUnknown_var();
-      if (VekIWSPPVS_var(object) || VekIDftAdvancedFilterInfo_var(object)) ++filters;
+      if (VekDftGenPVSServices::IsFilter(object)) ++filters;
     } else if (info) {
       if (HRESULT rc = info->Check(); FAILED(rc)) return rc;
     }

@@ -9,6 +9,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
+#include "platform/products/components.h"
 #include "platform/products/occurrences.h"
 
 class VekEDftGenerSpec : public VekIDftGenerSpec {
@@ -208,12 +209,27 @@ HRESULT VekEDftGenerSpec::Get3DLinks(VekIUnknownList** objects) {
   return list.GiveTo(objects);
 }
 
+// What the link was made from: an element in its place, or a component.
+static HRESULT GiveInContext(VekIDftLinkableObject& link, VekOmbObjectInContext** object) {
+  const VekBaseUnknown_var target = link.GetTarget();
+  VekIPLMComponent* holder = link.GetPLMComponent();
+  if (!target || !holder) return E_FAIL;
+  if (VekIPLMComponent_var(target)) {
+    const VekOmbObjectInContext_var known = link.GetObjectInContext();
+    return known ? known.GiveTo(object) : E_FAIL;
+  }
+  VekListPtrVekIPLMComponent path;
+  link.GetComponentsOfPath(path);
+  if (!path.Size() || !path[path.Size()]->IsEqual(holder)) path.Append(holder);
+  return VekOmbObjectInContext::CreateElementInContext(path, target, object);
+}
+
 HRESULT VekEDftGenerSpec::GetAxisSystem(VekOmbObjectInContext** axisSystem) {
   VekIDftLinkableObject_var element;
   if (!axisSystem) return E_INVALIDARG;
   *axisSystem = nullptr;
   if (FAILED(Ask(&Parameters::GetAxisSystemLink, element.Receive())) || !element) return E_FAIL;
-  return element->GetObjectInContext(VekOmbObjectInContext::ClassId(), reinterpret_cast<void**>(axisSystem));
+  return GiveInContext(*element, axisSystem);
 }
 HRESULT VekEDftGenerSpec::SetAxisSystem(VekOmbObjectInContext* axisSystem) {
   VekIDftLinkableObject_var link;
@@ -283,5 +299,5 @@ HRESULT VekEDftGenerSpec::Get3DClippingObject(VekOmbObjectInContext** object) {
   *object = nullptr;
   if (FAILED(Ask(&Parameters::Get3DClipping, clipping.Receive())) || !clipping) return E_FAIL;
   if (FAILED(clipping->GetClippingObject(link)) || !link) return E_FAIL;
-  return link->GetObjectInContext(VekOmbObjectInContext::ClassId(), reinterpret_cast<void**>(object));
+  return GiveInContext(*link, object);
 }

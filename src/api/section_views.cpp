@@ -11,8 +11,8 @@ HRESULT VekEDftGenViewFactory::CreateSectionView(double x, double y, int mode, P
                                                  const VekMathVector& direction, VekIDftView* referenceView,
                                                  Out out, Style style, Flag updateNow, Properties properties,
                                                  int mask) {
+  Clear(out);
   if (!referenceView || !out || !SectionMode(mode).isKnown || points.Size() < 2) return E_INVALIDARG;
-  *out = nullptr;
   const ReferenceView reference(referenceView);
   if (!reference.links) return reference.answer;
   NewProfile profile(Sheet(), reference);
@@ -37,6 +37,7 @@ HRESULT VekEDftGenViewFactory::CreateSectionViewWithDepth(const VekMathPoint2D& 
                                                           VekIDftView* reference, Out out, Style style,
                                                           int mask, bool updateNow, Properties properties,
                                                           bool hasDepth) {
+  Clear(out);
   if (!SectionMode(mode).isKnown) return E_INVALIDARG;
   ViewCreation creation{position.GetX(), position.GetY(), style, updateNow, properties};
   creation.internal = true;
@@ -51,8 +52,8 @@ HRESULT VekEDftGenViewFactory::CreateViewFrom3DProfile(double x, double y, int m
                                                        VekOmbObjectInContext* profile,
                                                        const VekMathVector* direction, Out out, Style style,
                                                        Flag updateNow, Properties properties) {
+  Clear(out);
   if (!profile || !direction || !out || !SectionMode(mode).isKnown) return E_INVALIDARG;
-  *out = nullptr;
   const PickedElement picked(profile);
   if (!picked.info) return E_FAIL;
   if (HRESULT rc = picked.info->Check(); FAILED(rc)) return rc;

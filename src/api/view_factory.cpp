@@ -48,6 +48,7 @@ HRESULT VekEDftGenViewFactory::MakeViewFromPlane(const ViewCreation& creation, c
 HRESULT VekEDftGenViewFactory::CreateFrontView(double x, double y, const VekMathPlane& plane, Sources sources,
                                                Out view, Style style, Flag updateNow, Properties properties,
                                                Flag withAxisSystem) {
+  Clear(view);
   VekIUnknownList_var linkable;
   if (FAILED(ConvertToLinkableList(sources, linkable))) return E_FAIL;
   ViewCreation creation{x, y, style, updateNow != 0, properties};
@@ -62,6 +63,7 @@ HRESULT VekEDftGenViewFactory::CreateIsometricView(double x, double y, const Vek
 HRESULT VekEDftGenViewFactory::CreateViewOfType(double x, double y, int viewType, const VekMathPlane& plane,
                                                 Sources sources, Out view, Style style, Flag updateNow,
                                                 Properties properties) {
+  Clear(view);
   VekIUnknownList_var linkable;
   if (FAILED(ConvertToLinkableList(sources, linkable))) return E_FAIL;
   ViewCreation creation{x, y, style, updateNow != 0, properties};
@@ -70,6 +72,7 @@ HRESULT VekEDftGenViewFactory::CreateViewOfType(double x, double y, int viewType
 HRESULT VekEDftGenViewFactory::CreateUnfoldedView(double x, double y, const VekMathPlane& plane,
                                                   VekOmbObjectInContext* source, Out view, Style style,
                                                   Flag updateNow, Properties properties) {
+  Clear(view);
   if (!source) return E_INVALIDARG;
   VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
   sources->Add(0, source);
@@ -101,6 +104,7 @@ HRESULT VekEDftGenViewFactory::CreateIsometricView(const VekMathPlane& plane,
 HRESULT VekEDftGenViewFactory::CreateUnfoldedView(const VekMathPlane& plane,
                                                   const VekIDftLinkableObject_var& source, Out view,
                                                   Style style, VekBaseUnknown* rootContext) {
+  Clear(view);
   if (!source) return E_INVALIDARG;
   VekListValVekIDftLinkableObject sources;
   sources.Append(source);
@@ -121,12 +125,14 @@ HRESULT VekEDftGenViewFactory::MakeFilteredView(const VekMathPlane& plane, int v
 HRESULT VekEDftGenViewFactory::CreateFilteredFrontView(const VekMathPlane& plane, VekBaseUnknown* product,
                                                        VekIUnknownListImpl* filters, Out view, Style style,
                                                        VekBaseUnknown* rootContext) {
+  Clear(view);
   if (!product || !filters || !view) return E_INVALIDARG;
   return MakeFilteredView(plane, VekDrwFrontView, product, filters, view, style, rootContext);
 }
 HRESULT VekEDftGenViewFactory::CreateFilteredIsometricView(const VekMathPlane& plane, VekBaseUnknown* product,
                                                            VekIUnknownListImpl* filters, Out view,
                                                            Style style, VekBaseUnknown* rootContext) {
+  Clear(view);
   if (!product || !filters || !view) return E_FAIL;
   return MakeFilteredView(plane, VekDrwIsometricView, product, filters, view, style, rootContext);
 }
@@ -205,6 +211,7 @@ HRESULT VekEDftGenViewFactory::CreateSectionViewFromSketch(double x, double y, i
                                                            const VekMathVector& direction, Sources sources,
                                                            Out view, Style style, Flag updateNow,
                                                            Properties properties) {
+  Clear(view);
   VekIUnknownList_var linkable;
   if (FAILED(ConvertToLinkableList(sources, linkable))) return E_FAIL;
   const ViewCreation creation{x, y, style, updateNow != 0, properties};
@@ -215,8 +222,8 @@ HRESULT VekEDftGenViewFactory::CreateClippingViewFromSketch(double x, double y, 
                                                             VekBaseUnknown* profile, const void*,
                                                             Sources sources, Out out, Style style,
                                                             Flag updateNow, Properties properties) {
+  Clear(out);
   if (!profile || !sources || !out || !IsDetailKind(mode)) return E_INVALIDARG;
-  *out = nullptr;
   VekIUnknownList_var linkable;
   VekISketch_var sketch = profile;
   if (FAILED(ConvertToLinkableList(sources, linkable)) || !sketch) return E_FAIL;
@@ -266,8 +273,8 @@ HRESULT VekEDftGenViewFactory::CreateSectionViewFromPlanarElement(
     double x, double y, int mode, VekBaseUnknown* planarElement, VekBaseUnknown* bodyElement,
     const VekMathVector& direction, Out out, Style style, const VekMathPoint& cutStart,
     const VekMathPoint& cutEnd, Flag updateNow, Properties properties) {
+  Clear(out);
   if (!planarElement || !bodyElement || !out || !SectionMode(mode).isKnown) return E_INVALIDARG;
-  *out = nullptr;
   PickedElement element(planarElement), solid(bodyElement);
   VekBody_var body = solid.object;
   VekIDftLinkableObject_var link = element.Link();
@@ -309,6 +316,7 @@ HRESULT VekEDftGenViewFactory::CreateViewFromPlanarFace(double x, double y, VekB
                                                         VekIDftView* reference, Out out, Style style,
                                                         Flag updateNow, Properties properties,
                                                         const VekMathPoint2D* calloutCenter, int mask) {
+  Clear(out);
   if (!planarFace || !bodyElement || !reference || !out) return E_INVALIDARG;
   bool perpendicular = false;
   VekMathVector normal(1, 0, 0);
@@ -316,7 +324,6 @@ HRESULT VekEDftGenViewFactory::CreateViewFromPlanarFace(double x, double y, VekB
                                                                        normal)))
     return E_INVALIDARG;
   if (!perpendicular) return S_OK;
-  *out = nullptr;
   PickedElement element(planarFace), solid(bodyElement);
   VekFace_var face = element.object;
   VekBody_var body = solid.object;
@@ -340,8 +347,8 @@ HRESULT VekEDftGenViewFactory::CreateProjectionView(double x, double y, const Ve
                                                     VekIDftView* referenceView, Out out, Style style,
                                                     Flag updateNow, Properties properties,
                                                     const VekMathPoint2D* calloutCenter, int mask) {
+  Clear(out);
   if (!referenceView || !out) return E_INVALIDARG;
-  *out = nullptr;
   if (calloutCenter && !std::isfinite(calloutCenter->GetX() + calloutCenter->GetY())) return E_INVALIDARG;
   const ReferenceView reference(referenceView);
   if (!reference.links) return E_FAIL;
@@ -387,6 +394,7 @@ HRESULT VekEDftGenViewFactory::CreateProjectionView(const VekMathPoint2D& positi
 HRESULT VekEDftGenViewFactory::CreateDetailViewFromPolygon(double x, double y, int kind, Points points,
                                                            VekIDftView* referenceView, Out out, Style style,
                                                            Flag updateNow, Properties properties, int mask) {
+  Clear(out);
   if (points.Size() < 3) return E_INVALIDARG;
   return MakeDrawnDetail({x, y, style, updateNow != 0, properties}, kind, referenceView, mask, out,
                          [&](NewProfile& profile) { return profile.DrawLines(points, true); });
@@ -395,6 +403,7 @@ HRESULT VekEDftGenViewFactory::CreateDetailViewFromCircle(double x, double y, in
                                                           const VekMathPoint2D& center, double radius,
                                                           VekIDftView* referenceView, Out out, Style style,
                                                           Flag updateNow, Properties properties, int mask) {
+  Clear(out);
   if (radius == 0) return E_INVALIDARG;
   return MakeDrawnDetail({x, y, style, updateNow != 0, properties}, kind, referenceView, mask, out,
                          [&](NewProfile& profile) { return profile.DrawCircle(center, std::abs(radius)); });
@@ -403,8 +412,8 @@ HRESULT VekEDftGenViewFactory::CreateDetailViewFromCircle(double x, double y, in
 HRESULT VekEDftGenViewFactory::MakeDrawnDetail(const ViewCreation& creation, int kind,
                                                VekIDftView* referenceView, int mask, Out out,
                                                const std::function<HRESULT(NewProfile&)>& draw) {
+  Clear(out);
   if (!referenceView || !out || !IsDetailKind(kind)) return E_INVALIDARG;
-  *out = nullptr;
   const ReferenceView reference(referenceView);
   if (!reference.links) return reference.answer;
   NewProfile profile(Sheet(), reference);
@@ -421,6 +430,7 @@ HRESULT VekEDftGenViewFactory::MakeDrawnDetail(const ViewCreation& creation, int
 HRESULT VekEDftGenViewFactory::CreateDetailView(const VekMathPoint2D& position, int kind, VekISketch* profile,
                                                 VekIDftView* reference, Out out, Style style, int mask,
                                                 bool updateNow, Properties properties) {
+  Clear(out);
   if (!IsDetailKind(kind)) return E_INVALIDARG;
   ViewCreation creation{position.GetX(), position.GetY(), style, updateNow, properties};
   creation.internal = true;

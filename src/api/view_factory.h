@@ -163,6 +163,10 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   static HRESULT CheckSourceObjects(VekIUnknownList* sources);
   static HRESULT LinkSources(const VekIDftView_var& view, VekIUnknownList* sources);
   static HRESULT GiveToClient(HRESULT rc, Out view);
+  // First of all: whoever asked for a view must not take the one that stood there before for the new one.
+  static void Clear(Out view) {
+    if (view) *view = nullptr;
+  }
 
   // ---- The ways to make one
   HRESULT MakeViewFromPlane(const ViewCreation& creation, const VekMathPlane& plane, int viewType,

@@ -58,7 +58,7 @@ VekBaseUnknown_var OpenFilter(VekBaseUnknown* object) {
   if (FAILED(opener.AddElement(object)) || FAILED(opener.CompleteAndOpen(opened, roots, &rules)))
     return nullptr;
   opened.GetComponent(IID_IUnknown, filter.ReceiveAny());
-  return VekIWSPPVS_var(filter) || VekIDftAdvancedFilterInfo_var(filter) ? filter : VekBaseUnknown_var();
+  return VekDftGenPVSServices::IsFilter(filter) ? filter : VekBaseUnknown_var();
 }
 
 VekIPrdObject_var RootOfFilter(const VekBaseUnknown_var& filter) {
@@ -99,6 +99,12 @@ class FiltersOfView {
     const VekIPrdObject_var own = Root();
     return root && (!own || own == root);
   }
+  bool IsUpToDate() const {
+    bool upToDate = true;
+    const VekIDftGenViewUpdate_var updated = view_;
+    if (updated) updated->IsViewUpToDate(&upToDate);
+    return upToDate;
+  }
   HRESULT ApplyCopy(const VekIWSPPVS_var& filter, bool replaces, bool update);
   HRESULT ApplyFeature(const VekBaseUnknown_var& filter, bool replaces);
   VekIDftGenFilter_var CreateFeature();
@@ -138,7 +144,8 @@ HRESULT FiltersOfView::ApplyCopy(const VekIWSPPVS_var& filter, bool replaces, bo
   VekIDftGenViewLinks::Links shown;
   links_->GetPositiveLinks(shown);
   for (const LinkedFilter& known : ListLinkedFilters(shown))
-    if (known.filter == copy && (!replaces || shown.Size() == 1)) return S_FALSE;  // it shows that already
+    if (known.filter == copy && (!replaces || shown.Size() == 1))  // it shows that already
+      return update && !IsUpToDate() ? Finish(true) : S_FALSE;
   if (replaces) {
     const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
     sources->Add(0, link);

@@ -1,5 +1,6 @@
 #include "api/view_modification.h"
 
+#include "api/view_update.h"
 #include "interfaces/view_feature.h"
 #include "interfaces/view_operators.h"
 #include "links/view_links_toolbox.h"
@@ -27,10 +28,7 @@ VekIDftView_var VekEDftGenViewModification::View() {
 
 HRESULT MarkViewModified(const VekIDftView_var& view, bool update) {
   if (!view) return E_INVALIDARG;
-  if (update) {
-    const auto updater = VekGetGenerated<VekIDftGenViewUpdate>(view);
-    return updater ? updater->UpdateView(1) : E_FAIL;
-  }
+  if (update) return UpdateChangedView(VekGetGenerated<VekIDftGenViewUpdate>(view));
   return MarkOutOfDate(VekGetGenerated<VekIDftGenView>(view));
 }
 

@@ -3,6 +3,7 @@
 
 #include "api/view_modification.h"
 #include "interfaces/view_filters.h"
+#include "links/pvs_services.h"
 #include "links/view_links_toolbox.h"
 #include "mapping/changes_copy.h"
 #include "platform/drafting/link_services.h"
@@ -65,9 +66,11 @@ static std::optional<HRESULT> Reroute(const VekIDftGenView_var& view, VekIDftLin
 
 // ---- New objects ----
 
-// Their links; none when one of them leads nowhere, or to another root than the others.
+// Their links; none when one of them leads nowhere, or to another root than the others. A view shows objects,
+// or what filters let through, but not both.
 static Links BuildLinks(VekIUnknownListImpl& objects, unsigned count) {
   Links links;
+  unsigned filters = 0;
   VekIPrdObject_var root;
   for (unsigned i = 0; i < count; ++i) {
     VekBaseUnknown_var object;
@@ -79,8 +82,9 @@ static Links BuildLinks(VekIUnknownListImpl& objects, unsigned count) {
     if (!own || (root && !root->IsEqual(own))) return {};
     root = own;
     links.Append(link);
+    if (VekDftGenPVSServices::IsFilter(link->GetLinkedObject(1))) ++filters;
   }
-  return links;
+  return filters && filters < count ? Links() : links;
 }
 
 HRESULT VekEDftGenViewModification::ReplaceLinks(VekIUnknownListImpl* objects, bool update) {

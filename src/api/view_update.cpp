@@ -2,6 +2,7 @@
 
 #include "interfaces/view_feature.h"
 #include "links/process_manager.h"
+#include "links/view_links_toolbox.h"
 #include "operators/operator_feature.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/generation_buffers.h"
@@ -63,7 +64,18 @@ HRESULT VekEDftGenViewUpdate::IsViewUpToDate(bool* upToDate) {
 
 // ---- After a change of the view ----
 
+int UpdateChangedView(const VekIDftGenViewUpdate_var& view) {
+  constexpr int kInFull = kInitProperties;
+  if (!view) return E_FAIL;
+  const int rc = view->UpdateView(kInFull);
+  const auto* update = VekSysDynamicCast<VekEDftGenViewUpdate>(view->GetImpl(1));
+  // Not before: the items of a view that is out of date lose what the user changed of their looks.
+  if (update && !update->WasComputed()) MarkOutOfDate(view);
+  return rc;
+}
+
 int VekEDftGenViewUpdate::UpdateView(int mode) {
+  wasComputed_ = false;
   VekIView_var view = View();
   int status = VekDftNotUpToDate;
   if (!view || !MayBeUpdated(view, status)) {
@@ -134,6 +146,7 @@ static void FollowSection(const VekIView_var& view) {
 }
 
 int VekEDftGenViewUpdate::RunUpdate(int mode) {
+  wasComputed_ = false;
   // What belongs to this update ends with it, also when it fails: the user may move views before the next
   // one.
   struct Finish {
@@ -156,6 +169,7 @@ int VekEDftGenViewUpdate::RunUpdate(int mode) {
   VekIDrwResult_var result = view;
   const bool hadResult = positions_ || (result && result->HasGeneratedResult());  // forgotten, or still there
 
+  wasComputed_ = true;
   feature->BeginUpdate();
   struct End {
     VekIHlrView_var& feature;

@@ -12,6 +12,9 @@ class VekEDftGenViewUpdate : public VekIDftGenViewUpdate {
   int RunUpdate(int mode) override;
   int UpdateView(int mode) override;
   HRESULT IsViewUpToDate(bool* upToDate) override;
+  // Of the last update that was asked for. False when the view is locked, for example, or the user stopped
+  // it.
+  bool WasComputed() const { return wasComputed_; }
 
  private:
   bool KeepOldPicture();
@@ -29,4 +32,9 @@ class VekEDftGenViewUpdate : public VekIDftGenViewUpdate {
 
   VekDrwViewPosComputer_var positions_;
   bool stepAnnounced_ = false;
+  bool wasComputed_ = false;
 };
+
+// After a change that the view does not notice by itself: when it can't be updated now, it counts as out of
+// date until it is.
+int UpdateChangedView(const VekIDftGenViewUpdate_var& view);

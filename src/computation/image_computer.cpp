@@ -65,7 +65,7 @@ HRESULT VekDrwImageComputer::Init(VekBaseUnknown* view, const ViewRequest& reque
                                   int lineWidth) {
   constexpr int kSide = 100;
   if (!(density > 0) || FAILED(VekDrwComputer::Init(view, request))) return E_FAIL;
-  ReadDressup();
+  ReadDressup(MayRasterFollowStyle());
   density_ = density;
   lineWidth_ = lineWidth;
   viewer_ = new Vek3DViewer(nullptr, "Viewer", 0, kSide, kSide);

@@ -218,15 +218,33 @@ void LineCutter::AddCrossings(VekPCurve& curve, std::vector<double>& crossings) 
 
 // ---- Pieces ----
 
-// Rising, between the ends, and none twice.
-static std::vector<double> PutInOrder(std::vector<double> places, double start, double end,
-                                      double tolerance) {
+// Rising, between the ends, and none twice. `getLength` tells how far apart two of them are.
+template <class GetLength>
+static std::vector<double> PutInOrder(std::vector<double> places, double start, double end, double least,
+                                      GetLength getLength) {
   std::sort(places.begin(), places.end());
   std::vector<double> ordered{start};
   for (double place : places)
-    if (place > ordered.back() + tolerance && place < end - tolerance) ordered.push_back(place);
+    if (place > ordered.back() && place < end && getLength(ordered.back(), place) > least &&
+        getLength(place, end) > least)
+      ordered.push_back(place);
   ordered.push_back(end);
   return ordered;
+}
+
+static VekMathPoint2D Evaluate(VekPCurve& curve, double parameter) {
+  VekSurParam point;
+  curve.EvalOnSurface({parameter, curve.GetStartParam().GetClosedLength()}, &point);
+  return point;
+}
+
+std::vector<double> ListPiecesOf(VekPCurve& curve, const std::vector<double>& cuts, double least) {
+  // Exact enough for short pieces; the middle tells that a ring is none, though it ends where it begins.
+  auto estimateLength = [&](double from, double to) {
+    const VekMathPoint2D middle = Evaluate(curve, (from + to) / 2);
+    return Evaluate(curve, from).DistanceTo(middle) + middle.DistanceTo(Evaluate(curve, to));
+  };
+  return PutInOrder(cuts, curve.GetStartParam(), curve.GetEndParam(), least, estimateLength);
 }
 
 std::vector<VekCrvLimits> LineCutter::Cut(VekPCurve& curve) {
@@ -240,14 +258,12 @@ std::vector<VekCrvLimits> LineCutter::Cut(VekPCurve& curve) {
   } else {
     AddCrossings(curve, crossings);
   }
-  const std::vector<double> places = PutInOrder(crossings, start, end, kNear);
+  const std::vector<double> places = ListPiecesOf(curve, crossings, kNear);
 
   std::vector<VekCrvLimits> kept;
   double reached = start - 1;
   for (std::size_t i = 1; i < places.size(); ++i) {
-    VekSurParam middle;
-    curve.EvalOnSurface({(places[i - 1] + places[i]) / 2, turn}, &middle);
-    if (!Keeps(middle)) continue;
+    if (!Keeps(Evaluate(curve, (places[i - 1] + places[i]) / 2))) continue;
     const VekCrvParam from(places[i - 1], turn), to(places[i], turn);
     if (!kept.empty() && reached == places[i - 1])
       kept.back() = {kept.back().GetStart(), to};
@@ -255,7 +271,7 @@ std::vector<VekCrvLimits> LineCutter::Cut(VekPCurve& curve) {
       kept.emplace_back(from, to);
     reached = places[i];
   }
-  const bool isClosed = turn > 0 && std::abs(end - start - turn) < kNear;
+  const bool isClosed = turn > 0 && Evaluate(curve, start).DistanceTo(Evaluate(curve, end)) < kNear;
   if (isClosed && kept.size() > 1 && double(kept.front().GetStart()) == start && reached == end) {
     kept.front() = {kept.back().GetStart(), {kept.front().GetEnd() + turn, turn}};
     kept.pop_back();
@@ -324,7 +340,8 @@ std::vector<LineCutter::Points> LineCutter::CutOpen(const Points& polyline) cons
     if (length == 0) continue;
     std::vector<double> crossings;
     AddCrossings(from, to, crossings);
-    const std::vector<double> places = PutInOrder(crossings, 0, 1, kNear / length);
+    const std::vector<double> places =
+        PutInOrder(crossings, 0, 1, kNear, [&](double a, double b) { return (b - a) * length; });
     for (std::size_t k = 1; k < places.size(); ++k) {
       const bool stays = Keeps(from + (to - from) * ((places[k - 1] + places[k]) / 2));
       if (stays && !isOpen) pieces.push_back({from + (to - from) * places[k - 1]});

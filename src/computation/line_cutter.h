@@ -11,6 +11,11 @@ ViewRegion SeeFrom(const VekMathPlane& view, ViewRegion region);
 // Its border, which leads back to the first point. A circle gets that many sides.
 std::vector<VekMathPoint2D> TraceRegion(const ViewRegion& region, int sidesOfCircle = 96);
 
+// Where the pieces of a curve begin and end that is cut at these parameters, rising, with both its ends.
+// `least` is how long a piece has to be: the parameters of a curve may run a thousand times slower than its
+// length.
+std::vector<double> ListPiecesOf(VekPCurve& curve, const std::vector<double>& cuts, double least);
+
 class LineCutter {
  public:
   using Points = std::vector<VekMathPoint2D>;

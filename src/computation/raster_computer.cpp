@@ -49,10 +49,9 @@ HRESULT VekDrwHRVComputer::Init(VekBaseUnknown* view, const ViewRequest& request
 }
 
 void VekDrwHRVComputer::ReadLooks() {
-  constexpr int kFollowsStyles = 5016002;
   VekDftGVSToolbox::GetUseGVSSetting(view_, dressup_.usesStyle);
-  if (request_.version >= kFollowsStyles || !dressup_.usesStyle) ReadDressup();
-  if (request_.version >= kFollowsStyles) {
+  if (MayRasterFollowStyle() || !dressup_.usesStyle) ReadDressup();
+  if (MayRasterFollowStyle()) {
     for (LineDressup* line : {&dressup_.vivid, &dressup_.hidden, &dressup_.section, &dressup_.skinSection,
                               &dressup_.breakout, &dressup_.clipping3D, &dressup_.solidSection})
       line->lineType = GetLineTypeOfStyle(line->lineType);

@@ -19,9 +19,14 @@ HRESULT VekDrwComputer::Init(VekBaseUnknown* view, const ViewRequest& request) {
   return view_ && feature_ && factory_ && parameters_ ? S_OK : E_FAIL;
 }
 
-HRESULT VekDrwComputer::ReadDressup() {
+bool VekDrwComputer::MayRasterFollowStyle() const {
+  constexpr int kFollowsStyles = 5016002;
+  return request_.version >= kFollowsStyles;
+}
+
+HRESULT VekDrwComputer::ReadDressup(bool mayFollowStyle) {
   dressup_.usesStyle = false;
-  VekDftGVSToolbox::GetUseGVSSetting(view_, dressup_.usesStyle);
+  if (mayFollowStyle) VekDftGVSToolbox::GetUseGVSSetting(view_, dressup_.usesStyle);
   const HRESULT rc = dressup_.usesStyle ? ReadDressupFromStyle() : ReadDressupFromSettings();
   // A section limited in depth shows no boundary where it cuts.
   if (request_.section && request_.section->depth) dressup_.section.visible = false;

@@ -36,7 +36,9 @@ class VekDrwComputer : public virtual VekBaseUnknown {
   // Binds the computer to a view, instead of any other before. E_FAIL when something of the view is missing.
   HRESULT Init(VekBaseUnknown* view, const ViewRequest& request);
   // From the view's style, or from the user's settings when it follows none. What is said nowhere stays.
-  HRESULT ReadDressup();
+  HRESULT ReadDressup(bool mayFollowStyle = true);
+  // Raster views and pictures that are older than their styles never do.
+  bool MayRasterFollowStyle() const;
 
   VekIView_var view_;
   VekIHlrView_var feature_;

@@ -10,10 +10,11 @@ void ExistingDimensions::AddView(const VekIView_var& view, bool cleansUp) {
   for (int i = dimensions.Size(); i > 0; --i) {
     const VekIDrwDimDimension_var dimension = dimensions[i];
     if (!dimension) continue;
-    if (const VekIDimCst_var constraint = dimension->GetConstraint())
+    if (dimension->IsConstraintDeleted()) {
+      if (cleansUp) view->RemoveElement(dimensions[i]);
+    } else if (const VekIDimCst_var constraint = dimension->GetConstraint()) {
       byConstraint_[constraint->GetImpl(0)].push_back({constraint, dimension, view});
-    else if (cleansUp && dimension->IsConstraintDeleted())
-      view->RemoveElement(dimensions[i]);
+    }
   }
 }
 
@@ -21,9 +22,13 @@ VekIDrwDimDimension_var ExistingDimensions::Find(const VekIDimCst_var& constrain
                                                  const IsWantedView& isWanted) const {
   const auto found = byConstraint_.find(constraint->GetImpl(0));
   if (found == byConstraint_.end()) return nullptr;
-  for (const Known& known : found->second)
-    if (constraint->IsEqual(known.constraint) && isWanted(known.view)) return known.dimension;
-  return nullptr;
+  VekIDrwDimDimension_var outOfSight;
+  for (const Known& known : found->second) {
+    if (!constraint->IsEqual(known.constraint) || !isWanted(known.view)) continue;
+    if (known.dimension->IsInSight()) return known.dimension;
+    if (!outOfSight) outOfSight = known.dimension;
+  }
+  return outOfSight;
 }
 
 void ExistingDimensions::Remove(const VekIDimCst_var& constraint, const IsWantedView& isWanted) {

@@ -14,7 +14,7 @@ class ExistingDimensions {
   // Looks at each view once. With `cleansUp`, dimensions leave it whose constraint was deleted: those that
   // never had one were drawn by hand, and one whose file is only missing may come back.
   void AddView(const VekIView_var& view, bool cleansUp);
-  // Null when none of the wanted views shows the constraint.
+  // Null when none of the wanted views has the constraint. One that is drawn comes before one out of sight.
   VekIDrwDimDimension_var Find(const VekIDimCst_var& constraint, const IsWantedView& isWanted) const;
   // Takes the dimensions of the constraint out of these views.
   void Remove(const VekIDimCst_var& constraint, const IsWantedView& isWanted);

@@ -1,5 +1,6 @@
 #include "dimensions/found_constraints.h"
 
+#include "dimensions/told_distances.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/objects.h"
@@ -34,7 +35,7 @@ namespace {
 // The planes of the views, as the object sees them. Parallel ones share a support.
 struct ViewPlanes {
   ViewPlanes(const VekListValVekISpecObject_var& features, const DimensionedObject& object,
-             SeenPlaces& seen) {
+             SearchedViews& searched) {
     const VekMathTransformation toObject = object.GetPlace().Inverse();
     for (const VekIView_var view : features) {
       const VekIDrwResult_var result = view;
@@ -44,7 +45,7 @@ struct ViewPlanes {
       supportOfView.push_back(0);
       normals.emplace_back();
       if (!generated || !parameters) continue;
-      seen.PrepareSearch(generated);
+      searched.Prepare(generated);
       const VekMathPlane inRoot = parameters->GetProjectionPlane();
       const VekMathPlane plane(toObject * inRoot.GetOrigin(),
                                toObject * VekMathVector(inRoot.GetFirstDirection()),
@@ -71,13 +72,14 @@ struct ViewPlanes {
 
 void EngineFindings::FillCells(const DimensionedObject& object,
                                const VekListValVekISpecObject_var& ofFeatures, const VekRawCollint& flags,
-                               SeenPlaces& seen) {
+                               SearchedViews& searched) {
   ResetCells();
-  const ViewPlanes planes(views, object, seen);
+  const ViewPlanes planes(views, object, searched);
   normals = planes.normals;
   if (planes.supports.empty()) return;
   VekDimContext context;
   context.SetSupports(static_cast<int>(planes.supports.size()), planes.supports.data());
+  ToldDistances told;
   for (const VekISpecObject_var& feature : ofFeatures) {
     const VekIDimVisualization_var shown = feature;
     VekDimSolution solution(context, object.object);
@@ -91,11 +93,12 @@ void EngineFindings::FillCells(const DimensionedObject& object,
       VekBaseUnknown_var elements[3];
       math.GetElements(constraint, elements[0], elements[1], elements[2]);
       const int row = constraintPositions.Find(constraint);
-      if (!row || row > flags.Size() || !flags[row]) continue;
+      if (!row || row > flags.Size() || !flags[row] || told.HaveOther(constraint)) continue;
       for (int column = 1; column <= views.Size(); ++column)
-        if (planes.supportOfView[column - 1] == supports[m + 1])
-          FillCell(object, constraint, planes.views[column - 1], math, m, solution.GetDimRepresentation(m),
-                   feature, cells.At(row, column));
+        if (planes.supportOfView[column - 1] == supports[m + 1] &&
+            FillCell(object, constraint, planes.views[column - 1], math, m, solution.GetDimRepresentation(m),
+                     feature, cells.At(row, column)))
+          told.Add(constraint);
     }
   }
 }

@@ -17,7 +17,7 @@ struct EngineFindings {
   // Asks all features for the mathematics of their constraints, and rates these in each view. Constraints
   // whose flag is 0 are left out.
   void FillCells(const DimensionedObject& object, const VekListValVekISpecObject_var& ofFeatures,
-                 const VekRawCollint& flags, SeenPlaces& seen);
+                 const VekRawCollint& flags, SearchedViews& searched);
 
   VekListValVekISpecObject_var views;
   ScannedFeatures features;

@@ -4,6 +4,7 @@
 #include "dimensions/dimension_services.h"
 #include "platform/annotation/dimension_layout.h"
 #include "platform/dialogs/application.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "startup/drafting_settings.h"
@@ -51,7 +52,7 @@ SheetFindings& VekGenDimStorage::ShareFindings() {
 }
 
 void VekGenDimStorage::ScanViews() {
-  found_.SetViews(ListViewsShowing(sheet_, preferredViews_, object_, ShareFindings().seen));
+  found_.SetViews(ListViewsShowing(sheet_, preferredViews_, object_));
 }
 
 void VekGenDimStorage::InitGenDim() {
@@ -75,7 +76,7 @@ void VekGenDimStorage::Update() {
   if (!found_.views.Size() || object_.kind == DimensionedObject::kNone) return;
   SheetFindings& findings = ShareFindings();
   found_.FillCells(object_, prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_,
-                   findings.seen);
+                   findings.searched);
   ExistingDimensions& existing = findings.existing;
   CleanUp(existing);
   if (!isStepByStep_) GenerateAll(existing);
@@ -92,12 +93,16 @@ void VekGenDimStorage::LayOut() const {
 // Dimensions leave the views whose constraint is gone or deactivated.
 void VekGenDimStorage::CleanUp(ExistingDimensions& existing) const {
   for (const VekIView_var view : found_.views) existing.AddView(view, true);
-  if (preferredViews_.Size())
-    for (const VekIView_var view : sheet_ ? sheet_->GetViews() : Features()) existing.AddView(view, true);
   const bool everywhere = preferredViews_.Size() > 0;
+  if (!shared_) AddOtherViews(existing, everywhere);  // else it was done for all engines
   for (const VekIDimCst_var constraint : found_.deactivated)
     existing.Remove(constraint,
                     [&](const VekIView_var& view) { return everywhere || found_.viewPositions.Find(view); });
+}
+
+void VekGenDimStorage::AddOtherViews(ExistingDimensions& existing, bool everywhere) const {
+  for (const VekIView_var view : sheet_ ? sheet_->GetViews() : Features())
+    if (everywhere || !IsLocked(view)) existing.AddView(view, everywhere);
 }
 
 static VekIDrwPropTBManager_var FindToolbar() {
@@ -128,18 +133,28 @@ static void GiveProperties(const std::vector<std::pair<VekDrwDimType, VekIDrwDim
 
 static constexpr int kForced = 1;
 
-void VekGenDimStorage::GenerateAll(ExistingDimensions& existing) {
+// One that its view does not show any more is taken over from there.
+VekIDrwDimDimension_var VekGenDimStorage::FindKnown(const ExistingDimensions& existing,
+                                                    const VekIDimCst_var& constraint) const {
   const auto isOwn = [&](const VekIView_var& view) { return found_.viewPositions.Find(view) != 0; };
-  const auto isOther = [&](const VekIView_var& view) { return !isOwn(view); };
+  const VekIDrwDimDimension_var own = existing.Find(constraint, isOwn);
+  if (own && !preferredViews_.Size()) return own;
+  const VekIDrwDimDimension_var elsewhere =
+      existing.Find(constraint, [&](const VekIView_var& view) { return !isOwn(view); });
+  return elsewhere && (preferredViews_.Size() || !elsewhere->IsInSight()) ? elsewhere : own;
+}
+
+void VekGenDimStorage::GenerateAll(ExistingDimensions& existing) {
   std::vector<std::pair<VekDrwDimType, VekIDrwDimDimension_var>> all;
   for (int position = 1; position <= found_.constraints.Size(); ++position) {
     const VekIDimCst_var constraint = GetConstraint(position);
-    VekIDrwDimDimension_var known = existing.Find(constraint, isOwn);
-    if (preferredViews_.Size())
-      if (const VekIDrwDimDimension_var elsewhere = existing.Find(constraint, isOther)) known = elsewhere;
+    const VekIDrwDimDimension_var known = FindKnown(existing, constraint);
     if (known && known->GetStatus() == kForced) continue;
     const VekIView_var best = ChooseBestView(found_, constraint, options_.withoutItems).best;
-    if (!best) continue;
+    if (!best) {
+      if (known) known->PutOutOfSight();
+      continue;
+    }
     if (known) {
       Reuse(known, best);
       if (options_.designTolerances) CopyTolerance(*known, known->GetConstraint(), sheet_, 1);
@@ -163,20 +178,41 @@ VekGenDimStorage::Made VekGenDimStorage::Generate(int position, const VekIView_v
   return made;
 }
 
-void VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {
+static bool IsCut(const VekIView_var& view) {
+  const VekIGenerSpec_var parameters = view;
+  return parameters && (parameters->GetSection() || parameters->GetBreakout());
+}
+
+// A view that was turned, or whose part was, may not show it any more. One that was cut may lack an end.
+bool VekGenDimStorage::IsShown(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) const {
+  const VekIView_var view = VekIDrwEltInView_var(dimension)->GetView();
+  const VekIDimCst_var constraint = dimension->GetConstraint();
+  const VekGenDimCell* cell = view ? found_.FindCell(constraint, view) : nullptr;
+  if (!dimension->IsInSight() || !cell) return dimension->IsInSight();
+  return cell->state != VekDimHidden &&
+         (!IsCut(view) || cell->CountDrawn() >= found_.FindCell(constraint, best)->CountDrawn());
+}
+
+bool VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {
   const VekIView_var now = VekIDrwEltInView_var(dimension)->GetView();
+  const VekIDrwDrwDimMdl_var model = dimension;
+  const bool wasOutOfSight = !dimension->IsInSight();
+  // The same part may be seen in another place of the product.
+  if (model && wasOutOfSight) model->ChangePlace(object_.instance);
   const VekUnicodeString name = VekISpecObject_var(dimension)->GetDisplayName();
+  const bool moves = now && (!IsShown(dimension, best) || ReadDraftingSetting("GenDimAutoTrans", 0));
   statusDimension_ = dimension;
-  if (!now || now->IsEqual(best) || !ReadDraftingSetting("GenDimAutoTrans", 0)) {
+  if (!moves || now->IsEqual(best)) {
     statusText_.Append("Constraint Already represented by Dimension : ");
     statusText_.Append(name);
-    return;
+    return wasOutOfSight;
   }
-  if (const VekIDrwDrwDimMdl_var model = dimension) model->ChangeView(VekIDftView_var(best));
+  if (model) model->ChangeView(VekIDftView_var(best));
   for (const VekUnicodeString& part :
        {VekUnicodeString("Transfert of Dimension : "), name, VekUnicodeString(" in view : "),
         VekISpecObject_var(best)->GetDisplayName()})
     statusText_.Append(part);
+  return true;
 }
 
 // ---- Size by size ----
@@ -187,9 +223,10 @@ void VekGenDimStorage::NextIteration(int& finished) {
   statusText_ = " ";
   ExistingDimensions existing;
   for (const VekIView_var view : found_.views) existing.AddView(view, false);
+  AddOtherViews(existing, false);
   while (current_ < found_.constraints.Size()) {
     const VekIDimCst_var constraint = GetConstraint(++current_);
-    const VekIDrwDimDimension_var known = existing.Find(constraint, [](const VekIView_var&) { return true; });
+    const VekIDrwDimDimension_var known = FindKnown(existing, constraint);
     if (known && known->GetStatus() == kForced) {
       statusText_.Append("Forced Dimension : ");
       statusText_.Append(VekISpecObject_var(known)->GetDisplayName());
@@ -199,14 +236,16 @@ void VekGenDimStorage::NextIteration(int& finished) {
     const VekIView_var best = ChooseBestView(found_, constraint, options_.withoutItems).best;
     if (!best) continue;
     if (known) {
-      Reuse(known, best);
+      const VekIView_var before = VekIDrwEltInView_var(known)->GetView();
+      if (!Reuse(known, best)) return;
+      VekLayOutDimensions(before);
     } else {
       const VekIDrwPropTBManager_var toolbar = FindToolbar();
       statusText_.Append("Creation of Dimension : ");
       statusDimension_ = Generate(current_, best, toolbar, toolbar ? 0 : 1).dimension;
       if (statusDimension_) statusText_.Append(VekISpecObject_var(statusDimension_)->GetDisplayName());
     }
-    LayOut();
+    VekLayOutDimensions(best);
     return;
   }
   finished = 1;

@@ -11,7 +11,7 @@
 
 // What engines of one generation share, one part after the other.
 struct SheetFindings {
-  SeenPlaces seen;
+  SearchedViews searched;
   ExistingDimensions existing;
 };
 
@@ -76,6 +76,8 @@ class VekGenDimStorage : public VekIGenDimStorage {
   SheetFindings& ShareFindings();
   void ScanViews();
   void CleanUp(ExistingDimensions& existing) const;
+  // Those that don't show the object: some may have shown it. `everywhere` also in locked ones, cleaned up.
+  void AddOtherViews(ExistingDimensions& existing, bool everywhere) const;
   void LayOut() const;
   void GenerateAll(ExistingDimensions& existing);
   struct Made {
@@ -84,8 +86,12 @@ class VekGenDimStorage : public VekIGenDimStorage {
   };
   Made Generate(int position, const VekIView_var& view, const VekIDrwPropTBManager_var& toolbar,
                 int toolbarFlag);
-  // Into the best view, when the user wants that. Tells it in the status.
-  void Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best);
+  VekIDrwDimDimension_var FindKnown(const ExistingDimensions& existing,
+                                    const VekIDimCst_var& constraint) const;
+  bool IsShown(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) const;
+  // Into the best view, when the user wants that or its own one can't show it. Tells it in the status. False
+  // when all stays as it is.
+  bool Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best);
   VekIDimCst_var GetConstraint(int position) const { return found_.constraints[position]; }
 
   const VekISheet_var sheet_;

@@ -1,5 +1,6 @@
 #include "dimensions/generation_record.h"
 
+#include "early_items/early_types.h"
 #include "platform/drafting/dimensions_scripting.h"
 #include "startup/traces.h"
 

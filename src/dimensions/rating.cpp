@@ -111,6 +111,10 @@ Shown ElementRating::RateSketchElement(const VekBaseUnknown_var& element) const 
            view_.generated->SearchListDrawItemFromEdge(edge, object_.instance->GetProduct()))
         shown.Add(item);
   }
+  if (shown.first) return shown;
+  // Where a groove meets its flanks, lines are known as those of the flanks: its wall tells.
+  for (const VekBaseUnknown_var& access : accesses)
+    if (const Shown wall = RateReference(access); wall.first && !shown.isVisible) shown = wall;
   return shown;
 }
 

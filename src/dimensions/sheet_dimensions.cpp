@@ -29,18 +29,6 @@ static VekListValVekBaseUnknown_var ListFreeViews(const VekISheet_var& sheet) {
 
 // ---- Options: those that the sheet keeps from one generation to the next ----
 
-namespace {
-enum RecordedOption {
-  kWires = 1,
-  kWiresOfSketches = 2,
-  kWithoutItems = 3,
-  kMeasured = 4,
-  kDesignTolerances = 5,
-  kAssembly = 6,
-  kWasRead = 7
-};
-}  // namespace
-
 static ConstraintOptions KeepUsualOptions(const VekISheet_var& sheet) {
   ConstraintOptions usual;
   usual.withoutItems = true;
@@ -51,10 +39,11 @@ static ConstraintOptions KeepUsualOptions(const VekISheet_var& sheet) {
                                                              VekIDrwGenDim::ClassId(), record.ReceiveAny())))
     return usual;
   keeper->SetGenDim(record);
-  for (int option : {kWiresOfSketches, kWires, kAssembly, kMeasured, kWithoutItems})
+  for (int option : {VekGenDimWiresOfSketches, VekGenDimWires, VekGenDimAssembly, VekGenDimMeasured,
+                     VekGenDimWithoutItems})
     record->SetRootAttribute(option, 1);
-  record->SetRootAttribute(kDesignTolerances, 0);
-  record->SetRootAttribute(kWasRead, 1);
+  record->SetRootAttribute(VekGenDimDesignTolerances, 0);
+  record->SetRootAttribute(VekGenDimWasRead, 1);
   return usual;
 }
 
@@ -67,9 +56,10 @@ static ConstraintOptions ReadOptions(const VekISheet_var& sheet) {
     record->GetRootAttribute(option, value);
     return value != 0;
   };
-  const ConstraintOptions options{read(kWires),    read(kWiresOfSketches),  read(kWithoutItems),
-                                  read(kMeasured), read(kDesignTolerances), read(kAssembly)};
-  record->SetRootAttribute(kWasRead, 1);
+  const ConstraintOptions options{
+      read(VekGenDimWires),    read(VekGenDimWiresOfSketches),  read(VekGenDimWithoutItems),
+      read(VekGenDimMeasured), read(VekGenDimDesignTolerances), read(VekGenDimAssembly)};
+  record->SetRootAttribute(VekGenDimWasRead, 1);
   return options;
 }
 
@@ -95,6 +85,7 @@ HRESULT VekEDftGenDimSheet::GenerateDimensions() {
   if (FAILED(VekGenDimServices::ComputeSpec(views, sheet, 1, places, parts))) return E_FAIL;
 
   SheetFindings findings;
+  for (const VekIView_var view : views) findings.existing.AddView(view, true);  // also without any part left
   for (int i = 1; i <= parts.Size(); ++i) {
     const VekIGenDimStorage_var engine = new VekGenDimStorage(sheet, &findings);
     engine->SetAssociatedSpec(parts[i]);

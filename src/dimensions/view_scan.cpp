@@ -11,25 +11,7 @@
 #include "platform/products/occurrences.h"
 #include "platform/products/structure.h"
 
-static VekBaseUnknown* GetOccurrence(const VekIDftLinkableObject_var& instance) {
-  VekOmbObjectInContext* occurrence = instance ? instance->GetObjectInContext() : nullptr;
-  return occurrence ? occurrence->GetImpl(0) : nullptr;
-}
-
-bool SeenPlaces::Shows(const VekIView_var& view, const VekIDftLinkableObject_var& instance) {
-  const auto [known, isNew] = ofViews_.try_emplace(view->GetImpl(0));
-  if (isNew) {
-    const VekIDrwResult_var result = view;
-    const VekIHlrView_var generated = result ? result->GetViewFeature() : VekISpecObject_var();
-    VekListValVekIDftLinkableObject_var instances;
-    if (generated) generated->GetListOfSeenRepInstances(instances);
-    for (const VekIDftLinkableObject_var& shown : instances) known->second.insert(GetOccurrence(shown));
-  }
-  VekBaseUnknown* occurrence = GetOccurrence(instance);
-  return occurrence && known->second.count(occurrence);
-}
-
-void SeenPlaces::PrepareSearch(const VekIHlrView_var& generated) {
+void SearchedViews::Prepare(const VekIHlrView_var& generated) {
   if (prepared_.insert(generated->GetImpl(0)).second) generated->InitSearch(0);
 }
 
@@ -58,7 +40,7 @@ static bool IsLinkedTo(const VekIView_var& view, const VekBaseUnknown_var& objec
   return false;
 }
 
-HRESULT ShowsObject(const VekIView_var& view, const DimensionedObject& shown, SeenPlaces& seen) {
+HRESULT ShowsObject(const VekIView_var& view, const DimensionedObject& shown) {
   if (!view) return E_INVALIDARG;
   if (VekIProduct_var(shown.object)) return IsLinkedTo<VekIProduct>(view, shown.object) ? S_OK : E_FAIL;
   if (VekIBasicTool_var(shown.object)) return IsLinkedTo<VekIBasicTool>(view, shown.object) ? S_OK : E_FAIL;
@@ -67,21 +49,22 @@ HRESULT ShowsObject(const VekIView_var& view, const DimensionedObject& shown, Se
     return linked.Size() == 1 && IsLinkedTo<VekIPLMState>(view, shown.object) ? S_OK : S_FALSE;
   }
   if (!shown.instance) return S_OK;
-  return VekIPrtContainer_var(shown.object) && seen.Shows(view, shown.instance) ? S_OK : E_FAIL;
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
+  return VekIPrtContainer_var(shown.object) && generated && generated->IsSeen(shown.instance) ? S_OK : E_FAIL;
 }
 
 bool IsViewOfModel(const VekIView_var& view) {
   return view && VekDrwMayShowModel(view->GetViewType()) && !view->GetViewKind();
 }
 
-static bool IsLocked(const VekIView_var& view) {
+bool IsLocked(const VekIView_var& view) {
   int locked = 0;
   return SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked, 0)) && locked == 1;
 }
 
 VekListValVekISpecObject_var ListViewsShowing(const VekISheet_var& sheet,
                                               const VekListValVekBaseUnknown_var& candidates,
-                                              const DimensionedObject& object, SeenPlaces& seen) {
+                                              const DimensionedObject& object) {
   VekListValVekISpecObject_var all, found;
   for (const VekISpecObject_var candidate : candidates) all.Append(candidate);
   if (!all.Size() && sheet) all = sheet->GetViews();
@@ -90,7 +73,7 @@ VekListValVekISpecObject_var ListViewsShowing(const VekISheet_var& sheet,
     if (!IsViewOfModel(view) || view->GetViewType() == VekDrwProfileSketch || IsLocked(view) ||
         VekFields(view).GetInteger("UnfoldedView"))
       continue;
-    if (ShowsObject(view, object, seen) == S_OK) found.Append(feature);
+    if (ShowsObject(view, object) == S_OK) found.Append(feature);
   }
   return found;
 }

@@ -241,6 +241,19 @@ BreaksRequest ReadBreaks(const VekIDrwBreakView_var& breakView) {
   return request;
 }
 
+bool BreaksRequest::LeavesNothing(double low, double high, double tolerance) const {
+  const auto place = [&](const VekMathPoint2D& point) { return (point - VekMathPoint2D()) * direction; };
+  std::vector<std::pair<double, double>> bands;
+  for (const ViewBreak& band : breaks)
+    bands.push_back(std::minmax({place(band.first.front()), place(band.second.front())}));
+  std::sort(bands.begin(), bands.end());
+  for (const auto& [start, end] : bands) {
+    if (start > low + tolerance) return false;
+    low = std::max(low, end);
+  }
+  return low > high - tolerance;
+}
+
 // ---- The view ----
 
 int ReadGenerationVersion(const VekIView_var& view) {

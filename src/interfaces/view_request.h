@@ -109,6 +109,9 @@ struct ViewBreak {
   double gap = 5;  // that stays between the halves, in millimetres on the sheet
 };
 struct BreaksRequest {
+  // Of a view that reaches from `low` to `high` in this direction, as it is without breaks.
+  bool LeavesNothing(double low, double high, double tolerance) const;
+
   VekIDrwBreakView_var breakView;
   VekMathVector2D direction{1, 0};  // in which the view becomes shorter
   std::vector<ViewBreak> breaks;    // one after the other in this direction; none when one cannot be read

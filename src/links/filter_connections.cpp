@@ -55,19 +55,27 @@ HRESULT Services::InstanciatePVSRef(VekIPLMComponent* product, VekIWSPPVS* filte
   const VekUnicodeString alias = GetAliasOf(filter), older = name ? *name : alias + "_Drafting",
                          usual = name ? *name : alias + kEndOfCopies;
   Filters connections;
+  VekListValVekUnicodeString namesOfUser;
   GetAllPVSConnections(VekBaseUnknown_var(product), connections);
   for (const VekBaseUnknown_var& connection : connections) {
     const VekUnicodeString known = GetAliasOf(connection);
     if (known != older && known != usual) continue;
+    if (!IsCopyForDrawings(connection)) {
+      namesOfUser.Append(known);
+      continue;
+    }
     if (Trace::DRW_PVS.IsActive())
       Trace::DRW_PVS.TraPutLN("DRW_PVS: PVS connexion" + known.ToStdString() +
                               " already exists in product reference " + GetAliasOf(product).ToStdString());
     if (copy) VekIWSPPVS_var(connection).GiveTo(copy);
     return S_FALSE;
   }
+  const VekUnicodeString& free = namesOfUser.Locate(usual) ? older : usual;
   VekWSPPVSCopyFactory* factory = VekWSPPVSCopyManager::GetFactory();
   VekIWSPPVS_var made;
-  if (!factory || FAILED(factory->Copy(filter, product, usual, made.Receive())) || !made) return E_FAIL;
+  if (!factory || namesOfUser.Locate(free) || FAILED(factory->Copy(filter, product, free, made.Receive())) ||
+      !made)
+    return E_FAIL;
   CopyTexts(filter, made);
   return copy ? made.GiveTo(copy) : S_OK;
 }
@@ -82,8 +90,7 @@ HRESULT Services::UpdateCopy(VekIWSPPVS* filter, const VekUnicodeString& name) {
   const VekUnicodeString own = name.IsEmpty() ? GetAliasOf(filter) : name;
   for (const VekIWSPPVS_var connection : connections) {
     const VekUnicodeString known = GetAliasOf(connection);
-    // The filter is one of them: what it shows itself needs no copy of its definition.
-    if (connection->IsEqual(filter) ||
+    if (!IsCopyForDrawings(connection) || connection->IsEqual(filter) ||
         (known != own && known != own + "_Drafting" && known != own + kEndOfCopies))
       continue;
     const HRESULT rc = connection->SetDefinition(definition);

@@ -30,10 +30,6 @@ HRESULT HandOutKey(const VekISpecAttrAccess_var& feature, const char* attribute,
   return feature.GiveTo(access);
 }
 
-bool IsFilter(const VekBaseUnknown_var& object) {
-  return VekIWSPPVS_var(object) || VekIDftAdvancedFilterInfo_var(object);
-}
-
 HRESULT GetStampOf(const VekBaseUnknown_var& filter, int& stamp) {
   if (VekIDftAdvancedFilterInfo_var advanced = filter) return advanced->GetUpdateStamp(&stamp);
   VekIWSPPVSResult_var result;
@@ -123,7 +119,7 @@ HRESULT VekEDftGenFilterImpl::ChooseAnew(const VekBaseUnknown_var& filter, const
 HRESULT VekEDftGenFilterImpl::SetFilterObject(VekBaseUnknown* filter) {
   if (!filter) return E_INVALIDARG;
   const VekILinkableObject_var linkable = filter;
-  if (!linkable || !IsFilter(filter)) return E_FAIL;
+  if (!linkable || !VekDftGenPVSServices::IsFilter(filter)) return E_FAIL;
   const VekISpecAttrAccess_var link = LinkFeature();
   if (!link) return E_FAIL;
   VekBaseUnknown_var universal;
@@ -136,7 +132,7 @@ HRESULT VekEDftGenFilterImpl::SetFilterObject(VekBaseUnknown* filter) {
 
 HRESULT VekEDftGenFilterImpl::Update() {
   const VekBaseUnknown_var filter = Filter();
-  if (!filter || !IsFilter(filter) || !LinkFeature()) return E_INVALIDARG;
+  if (!filter || !VekDftGenPVSServices::IsFilter(filter) || !LinkFeature()) return E_INVALIDARG;
   VekUnicodeString name = GetAliasOf(filter);
   const VekIDftAdvancedFilterInfo_var advanced = filter;
   if (name.IsEmpty() && advanced) advanced->GetFilterName(name);
@@ -192,7 +188,7 @@ HRESULT VekEDftGenFilterImpl::IsOnViewRoot(bool* onRoot) {
   if (!onRoot) return E_INVALIDARG;
   *onRoot = false;
   const VekBaseUnknown_var filter = Filter();
-  if (!filter || !IsFilter(filter)) return E_FAIL;
+  if (!filter || !VekDftGenPVSServices::IsFilter(filter)) return E_FAIL;
   const VekIDftAdvancedFilterInfo_var advanced = filter;
   VekIPrdObject_var filtered;
   if (FAILED(advanced ? advanced->GetFilteredRoot(filtered)
@@ -217,7 +213,7 @@ HRESULT VekEDftGenFilterImpl::IsUpToDate(bool* upToDate) {
   bool onRoot = false;
   const VekBaseUnknown_var filter = Filter();
   IsOnViewRoot(&onRoot);
-  if (!filter || !IsFilter(filter) || !onRoot) return S_OK;
+  if (!filter || !VekDftGenPVSServices::IsFilter(filter) || !onRoot) return S_OK;
   int stamp = 0;
   if (FAILED(GetStampOf(filter, stamp))) {
     *upToDate = !LostAllChosen(filter);

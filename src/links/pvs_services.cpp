@@ -311,6 +311,14 @@ static const VekUnicodeString& TypeOfCopies() {
   return type;
 }
 
+bool VekDftGenPVSServices::IsCopyForDrawings(VekBaseUnknown* filter) {
+  VekBaseUnknown_var type, own, ofCopies;
+  return FAILED(VekPLMTypeServices::GetAdpTypeOfComponent(VekIPLMComponent_var(filter), type.Receive())) ||
+         FAILED(VekPLMTypeServices::GetKweTypeFromAdpType(type, own.Receive())) ||
+         FAILED(VekCkeTypeProtectedServices::RetrieveKnowledgeType(TypeOfCopies(), ofCopies.Receive())) ||
+         own == ofCopies;
+}
+
 HRESULT VekDftGenPVSServices::IsNotADuplicatedFilter(VekBaseUnknown* object, bool* isOfUser) {
   if (!object || !isOfUser) return E_INVALIDARG;
   *isOfUser = false;
@@ -319,15 +327,14 @@ HRESULT VekDftGenPVSServices::IsNotADuplicatedFilter(VekBaseUnknown* object, boo
     *isOfUser = VekIDftAdvancedFilterInfo_var(object) != nullptr;
     return *isOfUser ? S_OK : E_FAIL;
   }
-  VekBaseUnknown_var type, own, ofCopies;
-  if (FAILED(VekPLMTypeServices::GetAdpTypeOfComponent(VekIPLMComponent_var(object), type.Receive())) ||
-      FAILED(VekPLMTypeServices::GetKweTypeFromAdpType(type, own.Receive())) ||
-      FAILED(VekCkeTypeProtectedServices::RetrieveKnowledgeType(TypeOfCopies(), ofCopies.Receive())) ||
-      own == ofCopies)
-    return S_OK;
+  if (IsCopyForDrawings(filter)) return S_OK;
   LoadPVSSpec(filter, nullptr);
   *isOfUser = true;
   return S_OK;
+}
+
+bool VekDftGenPVSServices::IsFilter(const VekBaseUnknown_var& object) {
+  return VekIWSPPVS_var(object) || VekIDftAdvancedFilterInfo_var(object);
 }
 
 HRESULT VekDftGenPVSServices::GetNameOfPLMFilter(VekBaseUnknown* object, VekUnicodeString& name) {

@@ -38,7 +38,7 @@ class VekDftGenPVSServices {
   static HRESULT GetAllPVSConnections(const VekIPrdObject_var& product,
                                       VekListPtrVekIAdpPLMIdentificator& connections);
   // The filter's copy for drawings, which its product keeps: S_FALSE when it had one already. Without a name
-  // it gets that of the filter and this end.
+  // it gets that of the filter and this end, or "_Drafting" where a filter of the user has that name.
   static constexpr char kEndOfCopies[] = "_3dm";
   static HRESULT InstanciatePVSRef(VekIPLMComponent* product, VekIWSPPVS* filter,
                                    const VekUnicodeString* name, VekIWSPPVS** copy);
@@ -56,9 +56,12 @@ class VekDftGenPVSServices {
   static HRESULT LoadPVSSpec(VekIWSPPVS* filter, VekIPrdObject** root);
   // The same after a new execution. An advanced filter of the product structure selects anew.
   static HRESULT ReloadPVSSpec(const VekBaseUnknown_var& object);
-  // Whether the user made the filter, and not the library as a copy for drawings. What he made is opened.
+  // Whether the library made the workspace filter as a copy, and not the user.
+  static bool IsCopyForDrawings(VekBaseUnknown* filter);
+  // Whether the user made the filter, which is opened then.
   static HRESULT IsNotADuplicatedFilter(VekBaseUnknown* filter, bool* isOfUser);
-  // Of a workspace filter or an advanced one.
+  // A workspace filter or an advanced one.
+  static bool IsFilter(const VekBaseUnknown_var& object);
   static HRESULT GetNameOfPLMFilter(VekBaseUnknown* object, VekUnicodeString& name);
 };
 

@@ -13,7 +13,7 @@ bool IsOperand(const Record& record) {
   return record && !record->Inhibits(VekDftGen3DBox);
 }
 
-// Exact bodies of an instance with their journals, or its polyhedral ones.
+// Exact bodies of an instance with their journals, and its polyhedral ones.
 struct Operands {
   VekListPtrVekBody bodies;
   VekListPtrVekZulJournalList journals;
@@ -41,14 +41,26 @@ bool Collect(const SolidRecords& records, Operands& operands) {
   return true;
 }
 
-HRESULT GiveOperands(VekIDftGenOperator& viewOperator, const VekDocumentInstance& instance) {
+// An operand holds bodies of one kind: an instance has one for each kind, or none. They count from 1.
+struct OperandPositions {
+  int exact = 0, polyhedral = 0;
+};
+
+HRESULT GiveOperands(VekIDftGenOperator& viewOperator, const VekDocumentInstance& instance, int& count,
+                     OperandPositions& positions) {
   Operands operands;
   if (!Collect(instance.GetSolids(), operands)) return E_FAIL;
   const VekMathTransformation* placement = &instance.GetTransformation();
-  if (operands.bodies.Size() || operands.polyBodies.empty())
-    return viewOperator.AddOperand(nullptr, &operands.bodies, &operands.journals, placement, nullptr);
+  if (operands.bodies.Size()) {
+    const HRESULT rc =
+        viewOperator.AddOperand(nullptr, &operands.bodies, &operands.journals, placement, nullptr);
+    if (FAILED(rc)) return rc;
+    positions.exact = ++count;
+  }
+  if (operands.polyBodies.empty()) return S_OK;
   VekListPtrVekDrwAdvBody polyBodies;
   for (const VekDrwAdvBody_var& body : operands.polyBodies) polyBodies.Append(body);
+  positions.polyhedral = ++count;
   return viewOperator.AddPolyOperand(nullptr, &polyBodies, placement, nullptr);
 }
 
@@ -97,14 +109,15 @@ void AddPolyFaces(VekIDftGenOperator& viewOperator, const VekDrwAdvBody& result,
     for (const VekDrwFacStruct& face : tool->GetFaces()) AddFace(viewOperator, face, cut);
 }
 
-// One result for each operand, in their order; an empty one drops its record.
-void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance, int position,
-                 CutReport& report) {
+// One result for each body, in their order; an empty one drops its record.
+void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance,
+                 const OperandPositions& positions, CutReport& report) {
   VekListPtrVekBody* bodies = nullptr;
   VekListPtrVekZulJournalList* journals = nullptr;
   VekListPtrVekDrwAdvBody* polyBodies = nullptr;
-  const bool exact = SUCCEEDED(viewOperator.GetResults(&bodies, &journals, position)) && bodies;
-  const bool polyhedral = SUCCEEDED(viewOperator.GetPolyResults(&polyBodies, position)) && polyBodies;
+  const bool exact = SUCCEEDED(viewOperator.GetResults(&bodies, &journals, positions.exact)) && bodies;
+  const bool polyhedral =
+      SUCCEEDED(viewOperator.GetPolyResults(&polyBodies, positions.polyhedral)) && polyBodies;
   std::unique_ptr<VekListPtrVekBody> ownedBodies(bodies);
   std::unique_ptr<VekListPtrVekZulJournalList> ownedJournals(journals);
   std::unique_ptr<VekListPtrVekDrwAdvBody> ownedPolyBodies(polyBodies);
@@ -120,7 +133,7 @@ void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance
       if (!exact || ++k > bodies->Size() || !(*bodies)[k]) continue;
       results.push_back(
           WithBody(record, (*bodies)[k], journals && k <= journals->Size() ? (*journals)[k] : nullptr));
-      AddFaces(viewOperator, position, ++left, *results.back());
+      AddFaces(viewOperator, positions.exact, ++left, *results.back());
     } else if (polyhedral && nextPoly <= polyBodies->Size() && TagOf((*polyBodies)[nextPoly]) == tag) {
       const VekDrwAdvBody& result = *(*polyBodies)[nextPoly++];
       results.push_back(WithPolyBody(record, result));
@@ -166,12 +179,16 @@ HRESULT VekDrw3DOperatorMgr::Apply(const VekListValVekISpecObject_var& operators
     VekIDftGenOperator_var viewOperator = feature;
     if (!viewOperator) return E_NOINTERFACE;
     viewOperator->RemoveOperands();
-    for (const auto& instance : instances)
-      if (HRESULT answer = GiveOperands(*viewOperator, *instance); FAILED(answer)) return answer;
+    int count = 0;
+    std::vector<OperandPositions> positions(instances.size());
+    for (std::size_t i = 0; i < instances.size(); ++i) {
+      const HRESULT answer = GiveOperands(*viewOperator, *instances[i], count, positions[i]);
+      if (FAILED(answer)) return answer;
+    }
     CutReport report(feature->GetFather());
     if (HRESULT answer = Compute(*viewOperator, instances, report); FAILED(answer)) return answer;
     for (std::size_t i = 0; i < instances.size(); ++i)
-      TakeResults(*viewOperator, *instances[i], static_cast<int>(i) + 1, report);
+      TakeResults(*viewOperator, *instances[i], positions[i], report);
   }
   return S_OK;
 }

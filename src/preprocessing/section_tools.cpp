@@ -238,11 +238,12 @@ bool VekSectionPartTools::Crosses(const Piece& piece, const VekDocumentInstance&
 std::vector<CuttingRule::Cut> VekSectionPartTools::GetCuts(const VekDocumentInstance& instance,
                                                            const VekDrwSolStruct& solid) {
   constexpr int kCutsWhatStaysWhole = 2;  // the version of the section from which it does
+  constexpr int kVersionBits = 3;         // what else the number says is no version
   using Solid = VekDrwSolStruct;
   const std::optional<Mode> mode = FindMode(*instance.GetSolids().front());
   if (!mode) return {{}};
   const bool staysWhole = solid.Flags & (Solid::kUncutInSections | Solid::kUncutInSections2) &&
-                          (section_.version < kCutsWhatStaysWhole || mode == kBehind);
+                          ((section_.version & kVersionBits) < kCutsWhatStaysWhole || mode == kBehind);
   std::vector<Cut> cuts;
   for (const Piece& piece : pieces_) {
     if (!ShowsIn(piece.unfolded, instance, solid)) continue;

@@ -58,6 +58,11 @@ VekISpecObject_var ExternalLinks::FindOrAdd(Table& table, VekIDftLinkableObject*
 
 // ---- What the view shows ----
 
+bool ExternalLinks::Has(VekIDftLinkableObject* product) {
+  Read();
+  return products_.links.Find(product) != nullptr;
+}
+
 ExternalLinks::Links ExternalLinks::GetInstances() const {
   Links products;
   for (const VekISpecObject_var& element : VekFields(&viewFeature_).GetFeatures(kLinks)) {

@@ -16,6 +16,7 @@ class ExternalLinks {
   VekISpecObject_var FindOrAddFeature(VekIDftLinkableObject* feature) {
     return FindOrAdd(features_, feature);
   }
+  bool Has(VekIDftLinkableObject* product);
   // The next question reads them from the drawing again.
   void Forget();
 

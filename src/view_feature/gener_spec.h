@@ -1,6 +1,8 @@
 // How a view is generated: its parameters, its operators, and where it looks from.
 #pragma once
 
+#include <functional>
+
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
 
@@ -147,5 +149,6 @@ class VekGenerSpec : public VekGenerSpecAdapter {
   template <class Interface>
   VekISpecObject_var FindOperator();
   HRESULT Register(const VekISpecObject_var& viewOperator, bool isAggregated);
-  HRESULT FindOrCreate3DClipping(VekHandle<VekIDftGen3DClipping>& clipping);
+  // Makes one where the view has none. When `define` refuses what is to clip, the view stays as it was.
+  HRESULT Define3DClipping(const std::function<HRESULT(VekIDftGen3DClipping&)>& define);
 };

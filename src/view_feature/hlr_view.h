@@ -160,6 +160,7 @@ class VekHlrView : public VekSpecObjectExt,
   HRESULT GetHRVStabilizerList(VekIUnknownList** stabilizers) override;
   HRESULT GetHRVStabilizerListFromProduct(VekIUnknownList** stabilizers, VekIProduct* product) override;
   HRESULT GetListOfSeenRepInstances(VekListValVekIDftLinkableObject_var& instances) override;
+  bool IsSeen(VekIDftLinkableObject* place) override { return links_.Has(place); }
   HRESULT GetListOfSeenProduct(VekIHlrView::Objects& products) override;
   int GetNbSeenRepInstances() override { return links_.Size(); }
 

@@ -114,6 +114,7 @@ HRESULT VekGenerSpec::GetAxisSystemLink(VekIDftLinkableObject** element) {
 }
 HRESULT VekGenerSpec::SetAxisSystemLink(VekIDftLinkableObject* element) {
   if (!element) return E_INVALIDARG;
+  if (!MayLeadToAxes(*element)) return E_FAIL;
   if (!OfView().GetFeature(kAxisSystem)) {
     VekIDrwFactory_var factory = View()->GetFeatContainer();
     VekISpecObject_var made;

@@ -1,10 +1,13 @@
 #include "view_feature/result_lists.h"
 
+#include <map>
 #include <set>
 
+#include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/topology.h"
+#include "platform/products/occurrences.h"
 #include "platform/products/structure.h"
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/objects.h"
@@ -213,25 +216,42 @@ const ResultLists::Stabilizers* ResultLists::FindStabilizers(VekIDftLinkableObje
   return stabilizersByPlace_.Find(place);
 }
 
-static std::set<int> ListTags(const VekListPtrVekGeometry& geometries) {
-  std::set<int> tags;
+// Tags of cells by their document, outside of which they say nothing. It is null where nobody knows it.
+using CellTags = std::map<VekDocument*, std::set<int>>;
+
+static CellTags ListTags(const VekListPtrVekGeometry& geometries) {
+  CellTags tags;
   for (VekGeometry* geometry : geometries) {
     if (!geometry) continue;
-    tags.insert(static_cast<int>(geometry->GetPersistentTag()));
+    const VekILinkableObject_var stored = geometry;
+    std::set<int>& ofDocument = tags[stored ? stored->GetDocument() : nullptr];
+    ofDocument.insert(static_cast<int>(geometry->GetPersistentTag()));
     VekListPtrVekEdge edges;
     if (VekFace_var face = geometry) face->GetEdges(edges);
-    for (VekEdge* edge : edges) tags.insert(static_cast<int>(edge->GetPersistentTag()));
+    for (VekEdge* edge : edges) ofDocument.insert(static_cast<int>(edge->GetPersistentTag()));
   }
   return tags;
 }
 
+// Those that may be cells of what the stabilizer shows.
+static std::set<int> SelectTags(const CellTags& tags, VekIDftHRVStabilizer& stabilizer) {
+  VekIDftLinkableObject_var place;
+  stabilizer.GetRepInstance(place.Receive());
+  const VekIPLMNavRepOccurrence_var shown = place ? place->GetRepOccurrence() : nullptr;
+  VekDocument* own = shown ? VekDftRepManagementToolbox::GetDocument(shown) : nullptr;
+  std::set<int> selected;
+  for (const auto& [document, ofDocument] : tags)
+    if (!document || !own || document == own) selected.insert(ofDocument.begin(), ofDocument.end());
+  return selected;
+}
+
 ResultLists::Items ResultLists::FindRasterItems(const VekListPtrVekGeometry& geometries,
                                                 VekIDftLinkableObject* context) {
-  const std::set<int> tags = ListTags(geometries);
+  const CellTags tags = ListTags(geometries);
   Items items;
   auto add = [&](const VekIDftHRVStabilizer_var& stabilizer) {
     if (tags.empty()) items.Append(stabilizer->GetDrawItems());
-    for (int tag : tags) items.Append(stabilizer->GetDrawItemsOfTag(tag));
+    for (int tag : SelectTags(tags, *stabilizer)) items.Append(stabilizer->GetDrawItemsOfTag(tag));
   };
   if (!context) {
     for (const VekIDftHRVStabilizer_var stabilizer : GetStabilizers()) add(stabilizer);

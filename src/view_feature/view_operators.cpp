@@ -463,14 +463,19 @@ HRESULT VekGenerSpec::Get3DClipping(VekIDftGen3DClipping** clipping) {
   VekIDftGen3DClipping_var found = FindOperator<VekIDftGen3DClipping>();
   return found ? found.GiveTo(clipping) : E_FAIL;
 }
-HRESULT VekGenerSpec::FindOrCreate3DClipping(VekIDftGen3DClipping_var& clipping) {
-  if (SUCCEEDED(Get3DClipping(clipping.Receive()))) return S_OK;
+HRESULT VekGenerSpec::Define3DClipping(const std::function<HRESULT(VekIDftGen3DClipping&)>& define) {
+  VekIDftGen3DClipping_var clipping;
+  if (SUCCEEDED(Get3DClipping(clipping.Receive()))) return define(*clipping);
   VekIDrwFactory_var factory = FactoryOf(View());
   if (!VekAssert(factory) ||
       FAILED(factory->Create3DClipping(VekIDftGen3DClipping::ClassId(), clipping.ReceiveAny())) ||
       !VekAssert(clipping))
     return E_UNEXPECTED;
-  HRESULT rc = AddOperator(clipping);
+  if (const HRESULT rc = define(*clipping); FAILED(rc)) {
+    VekDibProtectedServices::DeleteSpecAndConnection(clipping);
+    return rc;
+  }
+  const HRESULT rc = AddOperator(clipping);
   VekISpecObject_var box = FindOperator<VekIDftGenBox3D>();
   if (box) VekDibProtectedServices::DeleteSpecAndConnection(box);
   return rc;
@@ -482,14 +487,11 @@ HRESULT VekGenerSpec::Get3DClippingType(int* type) {
 }
 HRESULT VekGenerSpec::Set3DClippingElement(VekBaseUnknown* element) {
   if (!element) return E_FAIL;
-  VekIDftGen3DClipping_var clipping;
-  HRESULT rc = FindOrCreate3DClipping(clipping);
-  return FAILED(rc) ? rc : clipping->SetClippingObject(element);
+  return Define3DClipping(
+      [&](VekIDftGen3DClipping& clipping) { return clipping.SetClippingObject(element); });
 }
 HRESULT VekGenerSpec::Set3DClippingType(int type) {
-  VekIDftGen3DClipping_var clipping;
-  HRESULT rc = FindOrCreate3DClipping(clipping);
-  return FAILED(rc) ? rc : clipping->SetClippingType(type);
+  return Define3DClipping([&](VekIDftGen3DClipping& clipping) { return clipping.SetClippingType(type); });
 }
 HRESULT VekGenerSpec::Remove3DClipping() {
   VekISpecObject_var clipping = FindOperator<VekIDftGen3DClipping>();

@@ -1,6 +1,7 @@
 #include "view_result/broken_view.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <memory>
 
 #include "computation/sbreak_edges.h"
@@ -16,6 +17,7 @@
 #include "platform/geometry/operators.h"
 #include "platform/visualisation/objects.h"
 #include "preprocessing/cutting_tool.h"
+#include "startup/traces.h"
 #include "startup/view_errors.h"
 
 static VekMathPoint2D GetMiddle(const VekMathBox2D& box) {
@@ -49,6 +51,7 @@ void VekDrwBrokenViewProcessor::Process() {
     VekIDftGenUpdateErrorLog_var(&feature_)->AddError(error);
     return KeepMovesOfLines(std::vector<std::pair<double, double>>(breaks_.size()));
   }
+  if (request_.mode == VekDrwApproximateMode) TracePlaces();
   const std::vector<double> shifts = ComputeShifts();
   Move(shifts);
   KeepMovesOfLines(FindMovesOfLines(shifts));
@@ -190,6 +193,22 @@ void VekDrwBrokenViewProcessor::AddSBreaks(const std::vector<DrawnContent::CutEn
 std::pair<double, double> VekDrwBrokenViewProcessor::GetPlaces(const ViewBreak& lines) const {
   const VekMathPoint2D& start = lines.first.front();
   return {(start - VekMathPoint2D()) * direction_, FindPlace(lines.second, start, direction_, across_)};
+}
+
+// Where the lines stand from one end of the view to the other, and which ones these are: 1 and 2 of the first
+// break, 3 and 4 of the second. These traces go to the standard output.
+void VekDrwBrokenViewProcessor::TracePlaces() const {
+  if (!Trace::GEN_DRW_RSLT.IsActive()) return;
+  std::vector<std::pair<double, int>> places;
+  for (const ViewBreak& lines : breaks_)
+    for (const auto* chain : {&lines.first, &lines.second})
+      places.emplace_back((chain->front() - VekMathPoint2D()) * direction_,
+                          static_cast<int>(places.size()) + 1);
+  std::sort(places.begin(), places.end());
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    std::printf("@@@@@@@@@@@@@@@@@@ List PT %zu  %g\n", i + 1, places[i].first);
+    std::printf("@@@@@@@@@@@@@@@@@@ List Index %zu  %d\n", i + 1, places[i].second);
+  }
 }
 
 std::vector<VekDrwBrokenViewProcessor::Band> VekDrwBrokenViewProcessor::ListBands() const {

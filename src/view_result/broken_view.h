@@ -29,6 +29,7 @@ class VekDrwBrokenViewProcessor {
   };
   // Along the direction, of both lines where the first one begins: they may have steps.
   std::pair<double, double> GetPlaces(const ViewBreak& lines) const;
+  void TracePlaces() const;
   VekMathBox2D GetBoxOfContent() const;
   std::vector<ViewRegion> ListRegions(const VekMathBox2D& content) const;
   // Around the band, and wider than all that the view shows.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "computation/line_cutter.h"
 #include "early_items/item_pieces.h"
 #include "interfaces/generated_view.h"
 #include "platform/drafting/drafting_boxes.h"
@@ -58,7 +59,6 @@ class SplitProfile {
 
   // In ascending order, without the ends of the curve: nothing is cut off there.
   std::vector<double> FindCrossings(VekPCurve& curve) const {
-    const double start = curve.GetStartParam(), end = curve.GetEndParam();
     const VekMathBox2D extent = ExtentOf(curve);
     std::vector<double> found;
     for (const Side& side : sides_) {
@@ -73,14 +73,8 @@ class SplitProfile {
       for (int i = 1; i <= crossing->GetNbPoints(); ++i)
         if (crossing->GetPointOnCurve2(i, parameter)) found.push_back(parameter);
     }
-    std::sort(found.begin(), found.end());
-    double last = start;
-    std::erase_if(found, [&](double parameter) {
-      if (parameter - last <= tolerance_ || end - parameter <= tolerance_) return true;
-      last = parameter;
-      return false;
-    });
-    return found;
+    const std::vector<double> pieces = ListPiecesOf(curve, found, tolerance_);
+    return {pieces.begin() + 1, pieces.end() - 1};
   }
 
   // By the middle of the edge.

@@ -24,7 +24,7 @@ VekDrwQuickDetailProcessor::VekDrwQuickDetailProcessor(const VekIView_var& mothe
   if (request.mode != VekDrwApproximateMode) dressup_.detail.lineType = kLineOfProfile;
   motherFeature_ = FindViewFeature(mother);
   if (!motherFeature_ || !request.detail || FAILED(Init(target, request))) Fail("QuickDetailViewError");
-  ReadDressup();
+  ReadDressup(request.mode != VekDrwApproximateMode || MayRasterFollowStyle());
 }
 
 HRESULT VekDrwQuickDetailProcessor::Compute() {

@@ -7,7 +7,6 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
-#include "platform/drafting/links.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/behaviour.h"
@@ -120,8 +119,14 @@ VEK_ANSWERS(VekDrwAxisSystemeExt, VekIDftExternalLinkForOpen)
 
 // ---- The link to 3D ----
 
+bool MayLeadToAxes(VekIDftLinkableObject& link) {
+  const VekBaseUnknown_var linked = link.GetLinkedObject(1);
+  return !linked || VekIMf3DAxisSystem_var(linked);
+}
+
 HRESULT VekDrwAxisSystemeExt::SetAxisLink(VekIDftLinkableObject* link) {
   if (!link) return E_INVALIDARG;
+  if (!MayLeadToAxes(*link)) return E_FAIL;
   constexpr char kType[] = "VekDrwExternalLink";
   VekISpecObject_var feature = VekCreateEarlySpec(kType, kType, GetFeatContainer());
   VekIDftGenExternalLink_var external = feature;
@@ -157,7 +162,8 @@ VekIMf3DAxisSystem_var VekDrwAxisSystemeExt::FindLinkedAxes() {
   VekIDftGenExternalLink_var external = Link();
   VekISpecObject_var linked;
   if (external) external->GetLinkedFeatures(linked.Receive(), 1, nullptr, nullptr, nullptr);
-  return linked;
+  // A deleted one still answers, but its origin is gone.
+  return linked && linked->IsNull() ? VekISpecObject_var() : linked;
 }
 
 HRESULT VekDrwAxisSystemeExt::Isolate(VekListValVekBaseUnknown_var*) {

@@ -65,8 +65,7 @@ HRESULT VekDftGenOperatorServices::Get3DClipGeometryFrom3DSpaceObject(VekBaseUnk
   *geometry = nullptr;
   if (!object) return E_FAIL;
   VekBaseUnknown_var offering = object;
-  if (VekIPrdObject_var product = object)
-    product->GetReference(VekIPrdObject::ClassId(), reinterpret_cast<void**>(offering.Receive()));
+  if (VekIPrdObject_var product = object) product->GetReference(IID_IUnknown, offering.ReceiveAny());
   if (VekIDftGen3DSpaceClipping3DGeometry_var inSpace = offering) return inSpace.GiveTo(geometry);
   if (VekIDftGen3DClipping3DGeometry_var volume = offering) return volume.GiveTo(geometry);
   return E_FAIL;

@@ -104,6 +104,16 @@ TEST_F(Constraints, ShowTheValuesOfFeatures) {
   EXPECT_FALSE(Find(bracket.tappedHole, "Diameter")) << "what was drilled for a thread is no size of its own";
 }
 
+TEST_F(Constraints, CountAnEdgeOnceThatWasPickedTwice) {
+  const VekISpecObject_var rim =
+      bracket.factory->CreateFillet({VekPartServices::PickEdge(bracket.body, {84, 30, 25}),
+                                     VekPartServices::PickEdge(bracket.body, {60, 30, 25})},
+                                    1);
+  bracket.Update();
+  EXPECT_EQ(1, VekCountPlaces(Find(rim, "Radius")));
+  EXPECT_EQ(4, VekCountPlaces(Find(bracket.corners, "Radius")));
+}
+
 TEST_F(Constraints, DriveTheirFeature) {
   const VekIDimCst_var thickness = Find(bracket.plate, "Length"), depth = Find(bracket.tappedHole, "Depth");
   EXPECT_EQ(S_OK, VekICkeParm_var(thickness->GetValueParameter())->SetValue(0.02));
@@ -125,12 +135,12 @@ TEST_F(Constraints, DriveTheirFeature) {
   thread->GetText(name);
   EXPECT_EQ("M12", name);
 
-  double first = 0, second = 0;
+  double lower = 0, upper = 0;
   EXPECT_FALSE(VekIParmTolerance_var(depth->GetValueParameter())->HasTolerance());
-  VekSetTolerance(depth, 0.2, -0.1);
-  ASSERT_EQ(S_OK, VekIParmTolerance_var(depth->GetValueParameter())->GetTolerance(first, second));
-  EXPECT_EQ(0.2, first);
-  EXPECT_EQ(-0.1, second);
+  VekSetTolerance(depth, -0.1, 0.2);
+  ASSERT_EQ(S_OK, VekIParmTolerance_var(depth->GetValueParameter())->GetTolerance(lower, upper));
+  EXPECT_EQ(-0.1, lower);
+  EXPECT_EQ(0.2, upper);
 
   EXPECT_EQ(0, VekIMechanicalProperties_var(depth)->IsDeactivated());
   VekPartServices::SetActive(VekISpecObject_var(depth), false);
@@ -180,6 +190,9 @@ TEST_F(Constraints, MeasureWhatStandsThere) {
     EXPECT_FALSE(solution.GetDimMath(solution.GetDimMathCount()));
     VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(constraint));
   }
+  // What runs towards a face has no distance from it.
+  EXPECT_EQ(-1, ValueOf(Add({.first = Face(50, 0, 5), .second = Face(0, 30, 5)})));
+  VekDibProtectedServices::DeleteSpecAndConnection(VekListConstraints(bracket.holes)[1]);
   EXPECT_FALSE(Add({}));
   EXPECT_FALSE(VekIDimVisualization_var(bracket.holes)) << "no constraints, no dimensions";
 }
@@ -224,25 +237,146 @@ TEST_F(Constraints, OfSketchesTellWhatWasDrawn) {
   EXPECT_EQ(4, edges.Size());
 }
 
-// A plate of 40 × 20 × 5 that stands askew: its dimension begins at its corners, not at those of its box.
-TEST(TiltedPart, IsMeasuredAtItsCorners) {
-  const double slope = VekPI / 6;
-  const VekMathVector up(std::cos(slope), 0, std::sin(slope)), normal(-std::sin(slope), 0, std::cos(slope));
-  ExamplePart part("Plate");
-  const VekISketch_var profile =
-      part.factory->CreateSketch(part.body, VekMathPlane({}, up, VekMathVector(0, 1, 0)), nullptr);
-  const double corners[][2] = {{0, 0}, {40, 0}, {40, 20}, {0, 20}};
-  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[(i + 1) % 4]);
-  const VekISpecObject_var plate = part.factory->CreatePad(profile, 5);
+// The sketch of a slit reaches into a bore, and beyond the part on the other side.
+TEST(SlitPart, IsMeasuredWhereItsSlitShows) {
+  ExamplePart part("Clamp");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30).AddCircle(15, 15, 10), 8);
+  const VekISketch_var slit = static_cast<VekISketch*>(ExampleSketch(part, 8).AddRectangle(15, 14, 80, 16));
+  part.factory->CreatePocket(slit, 8);
   part.Update();
+  VekListValVekI2DWFGeometry_var sides;
+  slit->GetComponents(VekI2DLine::ClassName(), sides);
+  const VekIDimCst_var width =
+      VekCreateConstraint(VekISpecObject_var(slit), {.first = sides[1], .second = sides[3]});
   VekDimMath math;
-  ASSERT_TRUE(VekSolveConstraint(Find(plate, "Length"), kFromFront, math));
+  ASSERT_TRUE(VekSolveConstraint(width, kFromAbove, math));
   VekMathPoint from, to;
   math.GetMeasuredPoints(from, to);
-  const double along = (from - VekMathPoint()) * up;
+  EXPECT_NEAR(50, from.GetX(), 1e-3);
+  EXPECT_NEAR(50, to.GetX(), 1e-3);
+  EXPECT_NEAR(2, ValueOf(width), 1e-9);
+}
+
+// A plate of 40 × 20 × 5 that stands askew, with a boss of ⌀8 × 6 and a hole of ⌀4, 3 deep.
+struct TiltedPlate : ExamplePart {
+  TiltedPlate() : ExamplePart("Plate") {
+    const double corners[][2] = {{0, 0}, {40, 0}, {40, 20}, {0, 20}}, center[2] = {10, 10};
+    const VekISketch_var profile = Sketch(0), foot = Sketch(5);
+    for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[(i + 1) % 4]);
+    VekI2DWFFactory_var(foot)->CreateCircle(center, 4);
+    plate = factory->CreatePad(profile, 5);
+    factory->CreatePad(foot, 6);
+    factory->CreateHole(body, At(30, 10, 5), -normal, 4, 3);
+    Update();
+  }
+  VekISketch_var Sketch(double height) const {
+    return factory->CreateSketch(body, VekMathPlane(At(0, 0, height), up, VekMathVector(0, 1, 0)));
+  }
+  VekMathPoint At(double x, double y, double z) const {
+    return VekMathPoint() + up * x + VekMathVector(0, 1, 0) * y + normal * z;
+  }
+  double Measure(const VekMathPoint& from, const VekMathPoint& to) const {
+    return ValueOf(VekCreateConstraint(part, {.first = VekPartServices::PickFace(body, from),
+                                              .second = VekPartServices::PickFace(body, to)}));
+  }
+  const double slope = VekPI / 6;
+  const VekMathVector up{std::cos(slope), 0, std::sin(slope)}, normal{-std::sin(slope), 0, std::cos(slope)};
+  VekISpecObject_var plate;
+};
+
+// Its dimensions begin at its corners, not at those of its box.
+TEST(TiltedPart, IsMeasuredAtItsCorners) {
+  TiltedPlate tilted;
+  VekDimMath math;
+  ASSERT_TRUE(VekSolveConstraint(Find(tilted.plate, "Length"), kFromFront, math));
+  VekMathPoint from, to;
+  math.GetMeasuredPoints(from, to);
+  const double along = (from - VekMathPoint()) * tilted.up;
   EXPECT_NEAR(along > 20 ? 40 : 0, along, 1e-3);
-  EXPECT_NEAR(0, (from - VekMathPoint()) * normal, 1e-3);
-  EXPECT_NEAR(5, (to - VekMathPoint()) * normal, 1e-3);
+  EXPECT_NEAR(0, (from - VekMathPoint()) * tilted.normal, 1e-3);
+  EXPECT_NEAR(5, (to - VekMathPoint()) * tilted.normal, 1e-3);
+
+  const VekMathPoint top = tilted.At(20, 10, 5), foot = tilted.At(20, 10, 0), onBoss = tilted.At(14, 10, 8),
+                     inHole = tilted.At(32, 10, 4);
+  EXPECT_NEAR(6, tilted.Measure(top, onBoss), 1e-3);
+  EXPECT_NEAR(11, tilted.Measure(foot, onBoss), 1e-3);
+  EXPECT_NEAR(3, tilted.Measure(top, inHole), 1e-3);
+  tilted.factory->CreatePad(ExampleSketch(tilted, -10).AddRectangle(-10, 0, 0, 20), 2);
+  tilted.Update();
+  EXPECT_EQ(-1, tilted.Measure({-10, 10, -9}, inHole)) << "the hole is aslant";
+  const VekIDimCst_var bore = VekCreateConstraint(
+      tilted.part,
+      {.type = VekCstCylinder, .first = VekPartServices::PickFace(tilted.body, inHole), .isDiameter = true});
+  ASSERT_TRUE(VekSolveConstraint(bore, kFromFront, math));
+  math.GetMeasuredPoints(from, to);
+  const double depth = 5 - (from - VekMathPoint()) * tilted.normal;
+  EXPECT_NEAR(depth < 1.5 ? 0 : 3, depth, 1e-3) << "where the hole ends";
+}
+
+// What was built on the end of a pad may cover it: its length is still that of the part.
+TEST(CoveredEnds, LeaveLengthsAsTheyWere) {
+  struct {
+    const char* what;
+    std::vector<std::pair<double, double>> steps;  // radius and length of pads, one on the other
+    bool endsLast;                                 // each grows towards the one that is there already
+  } cases[] = {{"shoulder", {{10, 40}, {20, 15}, {10, 60}}, false},
+               {"one outline", {{10, 20}, {10, 15}}, false},
+               {"built from the far end", {{10, 20}, {20, 15}, {10, 5}}, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    ExamplePart part("Shaft");
+    std::vector<VekISpecObject_var> pads;
+    double height = 0;
+    for (const auto& [radius, length] : c.steps) {
+      if (c.endsLast) height -= length;
+      pads.push_back(part.factory->CreatePad(ExampleSketch(part, height).AddCircle(0, 0, radius), length));
+      if (!c.endsLast) height += length;
+    }
+    part.Update();
+    for (std::size_t i = 0; i < pads.size(); ++i) {
+      VekDimMath math;
+      ASSERT_TRUE(VekSolveConstraint(Find(pads[i], "Length"), kFromFront, math)) << i;
+      VekMathPoint from, to;
+      math.GetMeasuredPoints(from, to);
+      EXPECT_NEAR(c.steps[i].second, std::abs(to.GetZ() - from.GetZ()), 1e-3) << i;
+    }
+  }
+}
+
+TEST(CoveredEnds, AreFoundOnWhateverCoversThem) {
+  ExamplePart part("Frame");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 5, 30), 30);
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 12);
+  part.factory->CreatePad(ExampleSketch(part, 30).AddRectangle(0, 0, 50, 30), -5);
+  const VekISpecObject_var pillar = part.factory->CreatePad(ExampleSketch(part, 12).AddCircle(40, 15, 3), 13),
+                           pocket = part.factory->CreatePocket(
+                               ExampleSketch(part, 12).AddRectangle(10, 5, 30, 25), 4),
+                           undercut = part.factory->CreatePocket(
+                               ExampleSketch(part, 8).AddRectangle(9, 4, 31, 26), 2);
+  part.Update();
+  const struct {
+    const VekISpecObject_var& feature;
+    const char* value;
+    double from, to;
+  } cases[] = {{pillar, "Length", 12, 25}, {pocket, "Depth", 12, 8}, {undercut, "Depth", 8, 6}};
+  for (const auto& c : cases) {
+    VekDimMath math;
+    ASSERT_TRUE(VekSolveConstraint(Find(c.feature, c.value), kFromFront, math)) << c.to;
+    VekMathPoint from, to;
+    math.GetMeasuredPoints(from, to);
+    EXPECT_NEAR(c.from, from.GetZ(), 1e-3);
+    EXPECT_NEAR(c.to, to.GetZ(), 1e-3);
+  }
+}
+
+TEST(CoveredEnds, AreNoneWherePocketsGoThrough) {
+  ExamplePart part("Plate");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 8);
+  const VekISpecObject_var slot =
+      part.factory->CreatePocket(ExampleSketch(part, 8).AddRectangle(10, 10, 20, 20), 8);
+  part.Update();
+  VekDimMath math;
+  EXPECT_FALSE(VekSolveConstraint(Find(slot, "Depth"), kFromFront, math));
 }
 
 TEST_F(Constraints, ShowThemselvesInSpace) {

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
+#include "platform/annotation/dimension_figure.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/visualisation/objects.h"
@@ -128,6 +129,19 @@ TEST_F(Dimensions, AreDrawnInTheirColor) {
     EXPECT_EQ(part->GetGraphicAttributeSet().color >> 8, 0xFF0000u);
 }
 
+TEST_F(Dimensions, WriteTolerancesAsDraftsmenDo) {
+  const VekIDrwDimDimension_var dimension = Make();
+  const struct {
+    double first, second;
+    const char* text;
+  } cases[] = {{0.1, -0.1, "100 \u00B10.1"}, {0.021, 0, "100 +0.021/0"},   {0, -0.25, "100 0/-0.25"},
+               {0.3, 0.1, "100 +0.3/+0.1"},  {-0.2, 0.1, "100 +0.1/-0.2"}, {0, 0, "100"}};
+  for (const auto& c : cases) {
+    dimension->SetTolerance(c.first, c.second, 0, 0);
+    EXPECT_EQ(c.text, vek::DimensionText(VekFields(dimension), 1).text);
+  }
+}
+
 TEST_F(Dimensions, MeasureWhatIsDrawn) {
   const double a[2] = {0, 0}, b[2] = {30, 40}, center[2] = {5, 5};
   VekI2DWFFactory_var draw = top;
@@ -142,6 +156,8 @@ TEST_F(Dimensions, MeasureWhatIsDrawn) {
   definition.SetDimElement(0, draw->CreateCircle(center, 6), {0, 0});
   ASSERT_EQ(S_OK, factory.CreateDimension(definition, diameter));
   EXPECT_EQ(12, VekFields(diameter).GetDouble("Value"));
+  definition.SetDimElement(1, draw->CreateLine(a, b), {0, 0});
+  EXPECT_EQ(E_INVALIDARG, factory.CreateDimension(definition, length)) << "a distance is another size";
 }
 
 }  // namespace

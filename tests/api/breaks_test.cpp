@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <set>
+#include <sstream>
 
 #include "interfaces/view_creation.h"
 #include "interfaces/view_operators.h"
@@ -269,6 +271,9 @@ TEST_F(BrokenViewTest, LinesBesideTheViewAreRefused) {
   const std::string broken = Dump(front);
   EXPECT_EQ(change->AddBreak({0, 5}, {0, 15}, 1, true, true), E_FAIL) << "it is shortened the other way";
   EXPECT_EQ(Dump(front), broken);
+  ASSERT_EQ(Break(85, 140), S_OK);
+  EXPECT_EQ(Break(0, 65), E_INVALIDARG) << "all three together would leave nothing";
+  EXPECT_EQ(Break(0, 59), S_OK);
 }
 
 TEST_F(BrokenViewTest, AViewThatCannotBeBrokenStaysWhole) {

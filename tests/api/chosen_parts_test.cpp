@@ -353,6 +353,66 @@ TEST_F(ChosenParts, OfAnotherProductAreRefused) {
   }
 }
 
+// Copies for drawings are found by their names, which the user may have taken for filters of his own.
+TEST_F(ChosenParts, AreThoseOfTheFilterWhateverOthersAreCalled) {
+  const ChangedView ofBolt(NewView(), FindOccurrence(assembly.root, {assembly.firstBolt})),
+      ofBracket(NewView(), FindOccurrence(assembly.root, {assembly.bracket}));
+  const auto show = [&](const VekBaseUnknown_var& filter) {
+    const VekIView_var view = NewView();
+    EXPECT_EQ(Apply(ChangedView(view, assembly.root), filter), S_OK);
+    return view;
+  };
+  const auto add = [&](const char* name, const VekIPrdObject_var& instance) {
+    return VekChoiceServices::AddFilter(assembly.root, name, Places({instance}));
+  };
+  const VekBaseUnknown_var bolt = add("Bolt", assembly.firstBolt),
+                           bracket = add("Bolt_3dm", assembly.bracket);
+  const VekIView_var first = show(bolt), second = show(bracket);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Dump(first), Dump(VekISpecObject_var(ofBolt.Feature())->GetFather()));
+    EXPECT_EQ(Dump(second), Dump(VekISpecObject_var(ofBracket.Feature())->GetFather()));
+    Refresh(bolt, first);
+    Refresh(bracket, second);
+  }
+  add("Pin_3dm", assembly.bracket);
+  add("Pin_Drafting", assembly.bracket);
+  const ChangedView none(NewView(), assembly.root);
+  EXPECT_EQ(Apply(none, add("Pin", assembly.firstBolt)), E_FAIL) << "there is no name for its copy";
+  EXPECT_EQ(CountFilters(none), 0u);
+}
+
+TEST_F(ChosenParts, AreUpdatedWithTheFilterThatTheyHaveAlready) {
+  const ChangedView shown(NewView(), assembly.root);
+  const VekBaseUnknown_var filter =
+      VekChoiceServices::AddFilter(assembly.root, "Bolt", Places({assembly.firstBolt}));
+  const auto applySame = [&] {
+    return VekIDftGenFilteredView_var(shown.Feature())->ApplyComponentFilters(filter, true);
+  };
+  ASSERT_EQ(applySame(), S_OK);
+  VekProductServices::SetPosition(assembly.firstBolt, VekMathTransformation(VekMathVector(0, 0, 5)));
+  EXPECT_EQ(shown.Status(), kOutOfDate);
+  EXPECT_EQ(applySame(), S_OK);
+  EXPECT_EQ(shown.Status(), kUpToDate);
+  EXPECT_EQ(applySame(), S_FALSE);
+}
+
+TEST_F(ChosenParts, StandNotBesideFilters) {
+  const VekIView_var view = NewView();
+  const ChangedView shown(view, assembly.root);
+  const std::string before = Dump(view);
+  const VekHandle<VekIUnknownListImpl> mixed = new VekIUnknownListImpl;
+  for (const VekBaseUnknown_var& source :
+       {VekChoiceServices::AddFilter(assembly.root, "Bolt", Places({assembly.firstBolt})),
+        FindOccurrence(assembly.root, {assembly.bracket})}) {
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLink(source, link.Receive());
+    mixed->Add(~0u, link);
+  }
+  EXPECT_EQ(VekIDftGenViewModification_var(shown.Feature())->ReplaceLinks(mixed, true), E_FAIL);
+  EXPECT_EQ(shown.Status(), kUpToDate);
+  EXPECT_EQ(Dump(view), before);
+}
+
 TEST_F(ChosenParts, StandAndLookAsASceneSays) {
   const VekIView_var view = NewView(), expected = NewView();
   const VekBaseUnknown_var scene = VekChoiceServices::AddScene(assembly.root, "Exploded");

@@ -147,7 +147,17 @@ TEST_F(ViewFactoryTest, RefusedCallsDoNotReadWhatTheirResultIsToReplace) {
                                                   nullptr);
       },
       [&] { return views->CreateViewFrom3DAnnotationView(0, 0, nullptr, &left, "", 0, nullptr); },
-      [&] { return views->CreateUnfoldedViewFromReference(0, 0, -1, other, &left, "", 0, nullptr, 0); }};
+      [&] { return views->CreateUnfoldedViewFromReference(0, 0, -1, other, &left, "", 0, nullptr, 0); },
+      [&] { return views->CreateUnfoldedView(0, 0, front, nullptr, &left, "", 0, nullptr); },
+      [&] {
+        return views->CreateProjectionView(0, 0, {1, 0, 0}, nullptr, &left, "", 0, nullptr, nullptr, 0);
+      },
+      [&] {
+        return views->CreateSectionView(0, 0, 0, {{0, 0}}, {1, 0, 0}, other, &left, "", 0, nullptr, 0);
+      },
+      [&] {
+        return views->CreateDetailViewFromCircle(0, 0, 0, {0, 0}, 0, other, &left, "", 0, nullptr, 0);
+      }};
   for (const auto& call : calls) {
     SCOPED_TRACE(&call - calls);
     left = other;
@@ -357,6 +367,19 @@ TEST_F(ViewFactoryTest, UpdatesAnswerWhetherTheyRan) {
   EXPECT_EQ(update->UpdateView(2), 0);
   EXPECT_FALSE(isUpToDate()) << "a picture stands for it";
   EXPECT_EQ(PositionOf(view), place);
+}
+
+TEST_F(ViewFactoryTest, ChangesShowWithTheNextUpdateWhenTheUserStopsTheFirst) {
+  const VekIDftView_var view = NewFront(120, 80, front, true);
+  const VekIHlrView_var feature = VekGetGenerated<VekIHlrView>(view);
+  const int before = feature->GetDrawItemList().Size();
+  const VekHandle<VekDftGenViewProperties> properties = new VekDftGenViewProperties;
+  properties->SetHiddenLinesMode(1);
+  UserStops::stops = true;
+  EXPECT_EQ(VekGetGenerated<VekIDftGenViewModification>(view)->SetGenerationProperties(properties, true), 0);
+  UserStops::stops = false;
+  VekISpecObject_var(view)->Update();
+  EXPECT_GT(feature->GetDrawItemList().Size(), before);
 }
 
 TEST_F(ViewFactoryTest, ViewsKeepWhatTheyShowWhenTheirModelIsGone) {
@@ -609,12 +632,14 @@ TEST_F(ViewFactoryTest, ViewsTurnWithTheFaceThatTheyWereMadeFrom) {
   const auto make = [&](const VekMathPoint& place) {
     VekListPtrVekCell face;
     VekPartServices::PickFace(part.body, place)->GetCells(face);
-    VekIDftView_var view;
+    VekIDftView* view = parent;  // what a variable holds that served before
     EXPECT_EQ(views->CreateViewFromPlanarFace(300, 150, InContext(assembly.bracket, face[1]),
                                               InContext(assembly.bracket, part.GetBody()), {1, 0, 0}, parent,
-                                              view.Receive(), "", 1, nullptr, nullptr, 4),
+                                              &view, "", 1, nullptr, nullptr, 4),
               S_OK);
-    return view;
+    VekIDftView_var made;
+    *made.Receive() = view;
+    return made;
   };
   EXPECT_FALSE(make({50, 0, 5})) << "one would see the parent view again";
   const VekIDftView_var view = make({0, 30, 5});

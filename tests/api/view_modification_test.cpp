@@ -41,6 +41,19 @@ TEST_F(ViewModificationTest, PropertiesThatAreSetAreWrittenAndNoOthers) {
   EXPECT_GT(CountLines(front), before) << "hidden lines show";
 }
 
+TEST_F(ViewModificationTest, ChangesOfLockedViewsShowWithTheirNextUpdate) {
+  const VekIDftGenLockUpdate_var lock = VekGetGenerated<VekIDftGenLockUpdate>(front);
+  const int before = CountLines(front);
+  lock->SetLock(true);
+  properties->SetHiddenLinesMode(1);
+  EXPECT_EQ(Set(properties, true), 1) << "it was not updated";
+  lock->SetLock(false);
+  EXPECT_FALSE(IsUpToDate(front));
+  VekISpecObject_var(front)->Update();
+  EXPECT_GT(CountLines(front), before);
+  EXPECT_TRUE(IsUpToDate(front));
+}
+
 TEST_F(ViewModificationTest, ModesFollowFromEachOther) {
   using Properties = VekDftGenViewProperties;
   const struct {
@@ -133,6 +146,16 @@ TEST_F(CopiedChangesTest, AreThoseOfTheUser) {
   EXPECT_EQ(CopyChanges(source, ChangedView(AddView(0, 0, "Elsewhere", plane), elsewhere.root)), E_FAIL);
 }
 
+TEST_F(CopiedChangesTest, ReachLockedViewsLater) {
+  const VekIDftGenLockUpdate_var lock = target.Feature();
+  lock->SetLock(true);
+  EXPECT_EQ(CopyChanges(source, target), S_OK);
+  lock->SetLock(false);
+  EXPECT_FALSE(IsUpToDate(VekISpecObject_var(target.Feature())->GetFather()));
+  target.Update();
+  EXPECT_EQ(target.Red().Size(), 1);
+}
+
 // Also many times in a row, with what both views make of it.
 TEST_F(CopiedChangesTest, GrowNothingAndCanBeUndone) {
   const auto countFeatures = [&] {
@@ -179,6 +202,18 @@ TEST_F(ViewModificationTest, ViewsShowOtherObjects) {
   const int ofBolt = CountLines(front);
   EXPECT_LT(ofBolt, before);
   EXPECT_GT(ofBolt, 4);
+
+  // Raster lines name their new place at once, too.
+  VekIGenerSpec_var(front)->SetGenerationMode(VekDrwApproximateMode);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  for (const VekIPrdObject_var& bolt : {assembly.secondBolt, assembly.firstBolt}) {
+    EXPECT_EQ(modification->ReplaceLinks(listOf({bolt}), false), S_OK);
+    VekIDftLinkableObject_var place;
+    VekListValVekIPrdObject_var path;
+    VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()[1]->GetRepInstance(place.Receive());
+    place->GetPathOfInstances(path);
+    EXPECT_TRUE(path[1] == bolt);
+  }
 
   EXPECT_EQ(modification->ChangeCreationOrigin(other, true), S_OK);
   EXPECT_EQ(CountLines(other), ofBolt);

@@ -4,6 +4,7 @@
 #include "dimensions/dimension_services.h"
 #include "dimensions/generation_engine.h"
 #include "platform/annotation/constraints.h"
+#include "platform/annotation/texts.h"
 #include "platform/drafting/dimensions_scripting.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -112,6 +113,94 @@ TEST_F(GeneratedDimensions, StayWhereTheyAreWhenNothingChanged) {
   VekGetGenerated<VekISpecObject>(top)->SetUpToDate(false);
   VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(1);
   EXPECT_EQ(before, list());
+}
+
+// The lines of the view are what they were, and so are the sizes.
+TEST_F(GeneratedDimensions, MakeRoomForNotes) {
+  Generate();
+  const VekISpecObject_var dimension = Find(top, length);
+  const auto update = [&] {
+    VekGetGenerated<VekISpecObject>(top)->SetUpToDate(false);
+    VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(1);
+  };
+  const auto getRow = [&] { return VekFields(dimension).GetDoubles("LineShift")[2]; };
+  const VekRawColldouble line = VekFields(dimension).GetDoubles("Points");
+  const double row = getRow();
+  const VekISpecObject_var note =
+      VekIAnnBaseFactory_var(top)->CreateText((line[5] + line[7]) / 2 - 5, line[6] + row, "Note");
+  update();
+  EXPECT_NE(row, getRow());
+  VekDibProtectedServices::DeleteSpecAndConnection(note);
+  update();
+  EXPECT_EQ(row, getRow());
+}
+
+// Pads that lie side by side have their thickness in common.
+TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
+  const VekISpecObject_var beside =
+      part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(50, 5, 70, 25), 8);
+  part.Update();
+  const auto thicknessOf = [](const VekISpecObject_var& feature) { return VekListConstraints(feature)[1]; };
+  const VekIDimCst_var first = thicknessOf(pad), second = thicknessOf(beside),
+                       again = AddSize({.first = Face(60, 15, 0), .second = Face(60, 15, 8)});
+  Generate();
+  EXPECT_TRUE(Find(front, first));
+  EXPECT_FALSE(Find(front, second));
+  EXPECT_FALSE(Find(front, again));
+  VekSetTolerance(again, -0.1, 0.1);
+  Generate();
+  EXPECT_TRUE(Find(front, again)) << "it tells more than the first one";
+  VekSetTolerance(again, 0, 0);
+  Generate();
+  ASSERT_TRUE(Find(front, again));
+  EXPECT_TRUE(Find(front, again)->IsInSight()) << "what is there stays";
+
+  VekPartServices::SetActive(VekISpecObject_var(first), false);
+  Generate();
+  EXPECT_FALSE(Find(front, first));
+  VekPartServices::SetActive(VekISpecObject_var(first), true);
+  Generate();
+  EXPECT_TRUE(Find(front, first) || Find(front, second));
+}
+
+TEST_F(GeneratedDimensions, TellOneDiameterOnceButNameItsThread) {
+  const VekISpecObject_var lower = part.factory->CreatePad(
+                               ExampleSketch(part, 8).AddCircle(25, 15, 5).AddSizes(), 10),
+                           upper = part.factory->CreatePad(
+                               ExampleSketch(part, 18).AddCircle(25, 15, 5).AddSizes(), 7);
+  part.Update();
+  const VekISpecObject_var thread =
+      part.factory->CreateThread(VekPartServices::PickFace(part.body, {30, 15, 20}), {"M10", 10, 5});
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  Generate();
+  const auto isTold = [&](const VekISpecObject_var& feature, int constraint) {
+    const VekIDimCst_var size = VekListConstraints(feature)[constraint];
+    return Find(top, size) || Find(front, size);
+  };
+  EXPECT_TRUE(isTold(lower, 2));
+  EXPECT_FALSE(isTold(upper, 2));
+  EXPECT_TRUE(isTold(upper, 1)) << "its length";
+  EXPECT_TRUE(isTold(thread, 1));
+}
+
+// The end view of a shaft shows no circle at the bottom of a groove.
+TEST_F(GeneratedDimensions, OfGroovesStandWhereTheGrooveShows) {
+  part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 10), 40);
+  ExampleSketch ring(part, 30);
+  ring.AddCircle(25, 15, 10).AddCircle(25, 15, 7);
+  const VekISketch_var sketch = static_cast<VekISketch*>(ring);
+  VekListValVekI2DWFGeometry_var circles;
+  sketch->GetComponents(VekI2DCircle::ClassName(), circles);
+  const VekIDimCst_var bottom = VekCreateConstraint(
+      VekISpecObject_var(sketch),
+      {.type = VekCstCylinder, .first = circles[2], .isDiameter = true, .alongAxis = true});
+  part.factory->CreatePocket(ring, 5);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  Generate();
+  EXPECT_TRUE(Find(front, bottom));
+  EXPECT_FALSE(Find(top, bottom));
 }
 
 TEST_F(GeneratedDimensions, LeaveWithTheirConstraintAlone) {
@@ -282,6 +371,7 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
     VekGetGenerated<VekISpecObject>(view)->SetUpToDate(false);
     VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
   }
+  VekPartServices::SetActive(VekISpecObject_var(length), false);  // or it would tell that of the sketch
   const VekBaseUnknown_var wall = Face(30, 15, 20);
   VekListValVekISpecObject_var sketches;
   VekListValVekI2DWFGeometry_var lines;
@@ -294,7 +384,12 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
   } cases[] = {
       {"round, from the side", AddSize({.type = VekCstCylinder, .first = wall, .isDiameter = true}), front},
       {"round, along its axis",
-       AddSize({.type = VekCstCylinder, .first = wall, .isDiameter = true, .alongAxis = true}), top},
+       AddSize({.type = VekCstCylinder,
+                .first = wall,
+                .isDiameter = true,
+                .alongAxis = true,
+                .tolerance = {{-0.1, 0.1}}}),
+       top},
       {"height", AddSize({.first = Face(45, 15, 0), .second = Face(25, 15, 28)}), front},
       {"of a sketch", VekCreateConstraint(sketches[1], {.first = lines[2], .second = lines[4]}), top},
   };
@@ -302,6 +397,25 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
   for (const auto& c : cases) {
     const VekIDrwDimDimension_var there = Find(c.best, c.constraint);
     EXPECT_TRUE(there) << c.name;
+  }
+}
+
+// Of an arc the middle may lie off the part, and so may the other end of a diameter.
+TEST_F(GeneratedDimensions, OfArcsStandWhereTheArcShows) {
+  part.factory->CreatePocket(ExampleSketch(part, 8).AddCircle(25, 0, 10), 8);
+  part.factory->CreatePocket(ExampleSketch(part, 8).AddCircle(25, 130, 105), 8);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  const VekIDimCst_var bore = AddSize({.type = VekCstCylinder,
+                                       .first = Face(25, 10, 4),
+                                       .isDiameter = true,
+                                       .alongAxis = true}),
+                       hollow = AddSize({.type = VekCstRadius, .first = Face(25, 25, 4)});
+  Generate();
+  for (const VekIDimCst_var& constraint : {bore, hollow}) {
+    const VekIDrwDimDimension_var shown = Find(top, constraint);
+    ASSERT_TRUE(shown);
+    EXPECT_TRUE(shown->IsInSight());
   }
 }
 
@@ -334,6 +448,7 @@ TEST_F(GeneratedDimensions, OfUsersFeaturesAreThoseThatTheyPublish) {
   VekISpecObject_var own;
   VekOsmSUHandler("UdfFeature").Instanciate(own, part.document->GetSpecContainer());
   VekIDescendants_var(part.body)->Append(own);
+  VekPartServices::SetActive(VekListConstraints(pad)[1], false);
   const VekConstraintDefinition height = {.first = Face(25, 15, 0), .second = Face(25, 15, 8)};
   const VekIDimCst_var shown = VekCreateConstraint(own, height), hidden = VekCreateConstraint(own, height);
   PublishedSizes::published = shown;
@@ -424,7 +539,7 @@ TEST_F(DimensionEngine, TakesOtherViewsForOneRun) {
 
 TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
   const VekIDimCst_var height =
-      AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{0.1, -0.2}}});
+      AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{-0.2, 0.1}}});
   engine->AllowDesignToleranceCst(1);
   engine->InitGenDim();
   engine->Update();
@@ -432,8 +547,8 @@ TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
   ASSERT_TRUE(dimension);
   const VekRawColldouble tolerance = VekFields(dimension).GetDoubles("Tolerance");
   ASSERT_EQ(2, tolerance.Size());
-  EXPECT_EQ(-0.2, tolerance[1]);
-  EXPECT_EQ(0.1, tolerance[2]);
+  EXPECT_EQ(0.1, tolerance[1]);
+  EXPECT_EQ(-0.2, tolerance[2]);
   VekUnicodeString format;
   dimension->GetValue()->GetMainComponent()->GetTolerance()->GetName(format);
   EXPECT_EQ("TOL_NUM2", format);

@@ -136,7 +136,7 @@ TEST(Drawing, TheTitleBlockWritesScalesOut) {
     const char* text;
   } cases[] = {{1, ">1:1<"}, {0.4, ">1:2.5<"}, {5e-5, ">1:20000<"}, {2e6, ">2000000:1<"}};
   for (const auto& c : cases) {
-    VekFields(f.sheet).SetDouble("Scale", c.scale);
+    VekSetSheetScale(f.sheet, c.scale);
     ASSERT_EQ("", VekPrintSheet(f.sheet, path.c_str()));
     std::stringstream svg;
     svg << std::ifstream(path).rdbuf();

@@ -178,6 +178,7 @@ TEST_F(DressUp, AViewListsItsElementsByTheirKind) {
                {"center lines, with the thread", VekIDrwCenterLine::ClassId(), 2},
                {"threads", VekIDrwThread::ClassId(), 1},
                {"breaks", VekIDrwBreakS::ClassId(), 1},
+               {"all that stand for something in 3D", VekIDrwDressUp::ClassId(), 3},
                {"everything", VekBaseUnknown::ClassId(), 6}};
   for (const auto& c : cases) {
     VekListValVekBaseUnknown_var found;

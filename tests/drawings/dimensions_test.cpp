@@ -136,6 +136,19 @@ TEST(DimensionedSheets, FollowTheModel) {
   drawn.ExpectTextsAreFree();
 }
 
+TEST(DimensionedSheets, ShowTheTolerancesOfTheDesigner) {
+  ExamplePart part("Key");
+  const VekISpecObject_var pad = part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 30, 8), 7);
+  VekSetTolerance(VekIDimCst_var(VekListConstraints(pad)[1]), -0.09, 0);
+  part.Update();
+  const PartInProduct product(part);
+  const DimensionedSheet drawn(product.root);
+  int found = 0;
+  for (const std::multiset<std::string>& texts : drawn.ListTexts())
+    found += static_cast<int>(texts.count("7 0/-0.09"));
+  EXPECT_EQ(1, found);
+}
+
 // Two equal bolts, whose sizes show once.
 TEST(DimensionedSheets, ShowEachPartOnce) {
   const Assembly assembly;

@@ -1,15 +1,21 @@
 // Axis lines, center lines and threads that a view draws for its parts.
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <cmath>
 #include <functional>
 #include <numeric>
 #include <set>
+#include <sstream>
 
 #include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/generated_items.h"
@@ -321,6 +327,49 @@ TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
   }
 }
 
+// While the bracket is away, the hole of the base behind it has a mark of its own.
+TEST(DressUpOfParts, AMarkThatPartsShareStaysAsTheUserLeftIt) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode})
+    for (const char* order :
+         {"hide move back show", "hide move show back", "move hide back show", "move hide show back"}) {
+      SCOPED_TRACE(testing::Message() << order << " in mode " << mode);
+      const Assembly assembly;
+      const ShownPart shown(assembly, FromAbove());
+      shown.view->GetGenerSpec()->SetGenerationMode(mode);
+      const VekMathPlane depth({0, 30, 20}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+      VekIDftGenViewModification_var(GenerationOf(shown.view))
+          ->AddBreakoutFromPolygon({{15, -30}, {40, -30}, {40, 80}, {15, 80}}, depth, true);
+      const auto listHidden = [&] {
+        std::vector<VekMathPoint2D> hidden;
+        for (const VekISpecObject_var& mark : shown.List<VekIDrwCenterLine>()) {
+          const VekRawColldouble place = VekFields(mark).GetDoubles(vek::dress_up::kGeometry);
+          int isHidden = 0;
+          VekDftVisPropertiesToolbox::GetShowMode(mark, isHidden);
+          if (isHidden) hidden.emplace_back(place[1], place[2]);
+        }
+        return hidden;
+      };
+      for (const VekISpecObject_var& mark : shown.List<VekIDrwCenterLine>()) {
+        const VekRawColldouble place = VekFields(mark).GetDoubles(vek::dress_up::kGeometry);
+        if (VekMathPoint2D(place[1], place[2]).DistanceTo({30, 30}) < 0.1)
+          VekDftVisPropertiesToolbox::SetShowMode(mark, 1);
+      }
+      const std::size_t count = listHidden().size();  // a bolt has its mark there, too
+      ASSERT_GT(count, 0u);
+      std::istringstream steps(order);
+      for (std::string step; steps >> step; shown.Update()) {
+        VekVisPropertiesValues looks;
+        if (step == "hide") looks.SetShowAttr(VekHidden);
+        if (step == "hide" || step == "show") VekProductServices::SetLooks(assembly.bracket, looks);
+        const VekMathVector place = step == "move" ? VekMathVector(5, 22, 12) : VekMathVector(20, 20, 12);
+        if (step == "move" || step == "back")
+          VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(place));
+      }
+      EXPECT_EQ(listHidden().size(), count);
+      for (const VekMathPoint2D& place : listHidden()) EXPECT_NEAR(place.DistanceTo({30, 30}), 0, 0.1);
+    }
+}
+
 // The axes of a hole and of the bolt in it are one line, until the bolt is turned.
 TEST(DressUpOfParts, TheChangedOneOfSeveralAxesGivesItsLooksToTheirLine) {
   const Assembly assembly;
@@ -625,6 +674,32 @@ TEST(DressUpOfParts, AHoleInASlopeThatIsSeenEdgeOnHasNoAxis) {
   part.factory->CreateHole(part.body, {7.5, 15, 5}, {1, 0, 0}, 6, 12);
   part.Update();
   ExpectAxes(part, FromAbove(), {});
+}
+
+// Chamfers continue the roundings behind them: quarter turns both, but no half turn together.
+TEST(DressUpOfParts, RoundedEdgesWithChamferedEndsHaveNoAxis) {
+  const auto listEdges = [](const TopoDS_Shape& shape, const std::function<bool(const gp_Pnt&)>& hasMiddle) {
+    std::vector<TopoDS_Edge> edges;
+    for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
+      if (hasMiddle(curve.Value((curve.FirstParameter() + curve.LastParameter()) / 2)))
+        edges.push_back(TopoDS::Edge(edge.Current()));
+    }
+    return edges;
+  };
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(40, 30, 20).Shape();
+  BRepFilletAPI_MakeFillet rounded(block);
+  for (const TopoDS_Edge& edge :
+       listEdges(block, [](const gp_Pnt& middle) { return std::abs(middle.Z() - 10) < 1; }))
+    rounded.Add(2, edge);
+  BRepFilletAPI_MakeChamfer chamfered(rounded.Shape());
+  chamfered.Add(0.5,
+                listEdges(rounded.Shape(), [](const gp_Pnt& middle) { return middle.Z() > 19; }).front());
+  const ExamplePart part("Block"), source("Source");
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  part.factory->CreateImport(part.body, vek::kernel::CreateBody(geometry, chamfered.Shape()));
+  part.part->Update();
+  ExpectAxes(part, FromTheFront(), {});
 }
 
 // They share the edges that are seen.

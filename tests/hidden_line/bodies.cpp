@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
+#include <BRepOffsetAPI_MakePipe.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -154,6 +155,23 @@ TopoDS_Shape Spring(double turns) {
   pipe.Build();
   pipe.MakeSolid();
   return pipe.Shape();
+}
+
+TopoDS_Shape Sweep() {
+  constexpr double kRadius = 7.203;
+  TColgp_Array1OfPnt way(1, 4);
+  way(1) = {25, -7.337, 1.238};
+  way(2) = {50, -3.641, 2.91};
+  way(3) = {75, 3.52, -12.165};
+  way(4) = {100, -13.631, 9.449};
+  std::vector<gp_Pnt> pentagon;
+  for (int i = 0; i < 5; ++i) {
+    const double angle = std::numbers::pi * (2 * i + 1) / 5;
+    pentagon.push_back(way(1).Translated({0, kRadius * std::cos(angle), kRadius * std::sin(angle)}));
+  }
+  const TopoDS_Edge path = BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(way).Curve());
+  return BRepOffsetAPI_MakePipe(BRepBuilderAPI_MakeWire(path), BRepBuilderAPI_MakeFace(Polygon(pentagon)))
+      .Shape();
 }
 
 TopoDS_Shape TwistedHalfRod(double radius, double angle) {

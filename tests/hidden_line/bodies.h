@@ -34,6 +34,8 @@ TopoDS_Shape Vase();
 // Of radius 10 around the z axis, and a profile swept along it.
 TopoDS_Edge Helix(double turns);
 TopoDS_Shape Spring(double turns);
+// A pentagon swept along a free curve. Its edges lie farther off its faces than they claim.
+TopoDS_Shape Sweep();
 // Half of a rod of this radius, which turns by an angle on its way up.
 TopoDS_Shape TwistedHalfRod(double radius, double angle);
 

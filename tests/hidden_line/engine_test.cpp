@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -149,6 +150,7 @@ TEST(HiddenLines, AgreeWithAFineMesh) {
        {BRepPrimAPI_MakeSphere(10).Shape(), Moved(Tilted(Cylinder(gp_Ax2(), 4, 30)), 3, -8, -12)}},
       {"spring", {Spring(1.3)}},
       {"spring with far coils", {Spring(2)}},
+      {"pentagon along a free curve", {Sweep()}},
   };
   for (const auto& c : cases) {
     for (const TestView& view : {kTop, kFront, kIsometric, kFromBelow}) {
@@ -311,6 +313,22 @@ TEST(HiddenLines, ShowTheThroatOfAHoleWhoseFacesReachOverEachOther) {
           .Value());
   EXPECT_NEAR(measure(bulging, makeRim(kSlopeOfBulge, kPi - kSlopeOfBulge, kPi / 2)),
               2 * kPi * (2 * kRadius + 1), 0.1);
+}
+
+// Where a file is sloppy, edges lie farther off their faces than they claim.
+TEST(HiddenLines, AreNotHiddenByTheirOwnFaces) {
+  const TopoDS_Shape exact = LowRoof(3), sloppy = BRepBuilderAPI_Copy(exact).Shape();
+  const gp_Pnt middle(10, 10, 5);
+  for (TopExp_Explorer edge(sloppy, TopAbs_EDGE); edge.More(); edge.Next()) {
+    const TopoDS_Edge cell = TopoDS::Edge(edge.Current());
+    double from, to;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(cell, from, to);
+    const gp_Vec inwards = gp_Vec(curve->Value((from + to) / 2), middle).Normalized() * 1e-4;
+    BRep_Builder().UpdateEdge(cell, Handle(Geom_Curve)::DownCast(curve->Translated(inwards)), 1e-7);
+  }
+  for (const TestView& view : {kIsometric, kOblique, kFromBelow})
+    EXPECT_NEAR(MeasureEngine({sloppy}, view).visible, MeasureEngine({exact}, view).visible, 0.01)
+        << view.name;
 }
 
 // As of two holes that cross so closely that no modeler could lay one of the edges on both faces.

@@ -12,24 +12,28 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// scripts/build with a cmake that does what a test wants.
-struct BuildScript : testing::Test {
-  BuildScript() {
+// Our scripts in a project of their own, where other programs do what a test wants.
+struct Scripts : testing::Test {
+  Scripts() {
     fs::create_directories(folder / "scripts");
-    fs::copy(InProject("scripts/build"), folder / "scripts");
+    for (const char* name : {"scripts/build", "scripts/setup"}) fs::copy(InProject(name), folder / "scripts");
   }
-  ~BuildScript() override { fs::remove_all(folder); }
+  ~Scripts() override { fs::remove_all(folder); }
 
-  void SetCmake(const std::string& commands) {
-    std::ofstream(folder / "cmake") << "#!/bin/sh\n" << commands;
-    fs::permissions(folder / "cmake", fs::perms::owner_all);
+  void SetProgram(const std::string& name, const std::string& commands) {
+    std::ofstream(folder / name) << "#!/bin/sh\n" << commands;
+    fs::permissions(folder / name, fs::perms::owner_all);
   }
-  Outcome Build() const {
-    return RunCommand("PATH='" + folder.string() + "':$PATH '" + (folder / "scripts/build").string() +
-                      "' release draw");
+  Outcome Run(const std::string& script) const {
+    return RunCommand("PATH='" + folder.string() + "':$PATH '" + folder.string() + "'/scripts/" + script);
   }
 
-  fs::path folder = fs::temp_directory_path() / ("scripts_test_" + std::to_string(getpid()));
+  fs::path folder = fs::temp_directory_path() / ("scripts test " + std::to_string(getpid()));
+};
+
+struct BuildScript : Scripts {
+  void SetCmake(const std::string& commands) { SetProgram("cmake", commands); }
+  Outcome Build() const { return Run("build release draw"); }
 };
 
 TEST_F(BuildScript, AlwaysSaysWhyItFailed) {
@@ -45,6 +49,39 @@ TEST_F(BuildScript, EightAtOnceWaitForEachOther) {
   for (int& exitCode : exitCodes) calls.emplace_back([&] { exitCode = Build().exitCode; });
   for (std::thread& call : calls) call.join();
   EXPECT_THAT(exitCodes, testing::Each(0));
+}
+
+TEST_F(BuildScript, GoesOnOnlyWithWhatWasBuiltHere) {
+  SetCmake("exit 0");
+  const std::string here = folder.string(), away = here + "/away";
+  const struct {
+    const char* name;
+    std::string project, tools;
+    bool isKept;
+  } cases[] = {{"built here", here, here, true},
+               {"the project was moved", away, here, false},
+               {"the project was copied", "/", here, false},
+               {"the system was upgraded", here, away, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const fs::path built = folder / "build/release";
+    fs::create_directories(built);
+    std::ofstream(built / "CMakeCache.txt") << "CMAKE_HOME_DIRECTORY:INTERNAL=" << c.project << "\n"
+                                            << "CMAKE_ROOT:INTERNAL=" << c.tools << "\n";
+    EXPECT_EQ(Build().exitCode, 0);
+    EXPECT_EQ(fs::exists(built), c.isKept);
+  }
+}
+
+// Root may run just that: root's own build would be in the way of the user's.
+TEST_F(Scripts, SetupSaysWhatRootMustRun) {
+  SetProgram("dpkg-query", "for name; do [ $name = cmake ] || echo \"|$name installed|\"; done");
+  SetProgram("apt-get", "exit 0");
+  SetProgram("id", "echo 1000");
+  SetProgram("sudo", "echo 'This user may not.'; exit 1");
+  const Outcome outcome = Run("setup");
+  EXPECT_EQ(outcome.exitCode, 1);
+  EXPECT_THAT(outcome.said, testing::HasSubstr("apt-get install --no-install-recommends cmake\n"));
 }
 
 }  // namespace

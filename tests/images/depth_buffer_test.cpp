@@ -14,10 +14,20 @@ TEST(DepthBuffer, TheNearestTriangleStays) {
   EXPECT_EQ(buffer.At(7, 1).face, 7);
   EXPECT_FLOAT_EQ(buffer.At(7, 1).depth, 7.5f);
   EXPECT_TRUE(buffer.At(8, 8).IsEmpty());
-  buffer.DrawTriangle({0, 0, 5}, {10, 0, 5}, {0, 10, 5}, 3, 1);  // as near: the first one stays
-  EXPECT_EQ(buffer.At(2, 2).body, 1);
   buffer.Clear();
   EXPECT_TRUE(buffer.At(2, 2).IsEmpty());
+}
+
+TEST(DepthBuffer, OfTrianglesAsNearTheFirstByNumberStaysInWhateverOrderTheyAreDrawn) {
+  const std::pair<int, int> inOrder[] = {{0, 4}, {0, 5}, {0, -2}, {0, -3}, {1, 1}, {3, 0}};
+  for (const auto& first : inOrder)
+    for (const auto& second : inOrder) {
+      VekDepthBuffer buffer(10, 10);
+      for (const auto& [body, face] : {first, second})
+        buffer.DrawTriangle({0, 0, 5}, {10, 0, 5}, {0, 10, 5}, body, face);
+      const auto& expected = &first < &second ? first : second;
+      EXPECT_EQ(std::pair(buffer.At(2, 2).body, buffer.At(2, 2).face), expected);
+    }
 }
 
 // A fan around random points covers a square: each cell once, whatever the slant of the shared edges.

@@ -584,6 +584,16 @@ TEST_F(CalloutsTest, ClientsGetAnErrorForWhatAMarkLacks) {
   EXPECT_EQ(detail->SetArrowPosition(50), E_NOINTERFACE) << "as when it is asked for";
   EXPECT_EQ(Print(parent), before) << "nothing changed";
 
+  for (const VekIDrwCalloutAccess_var& mark : {section, detail}) {
+    EXPECT_EQ(mark->GetVisibilityMode(&value), S_OK);
+    EXPECT_EQ(mark->SetVisibilityMode(value), S_OK) << value;
+    EXPECT_EQ(mark->SetVisibilityMode(3 - value), S_OK);
+    EXPECT_EQ(mark->GetVisibilityMode(&type), S_OK);
+    EXPECT_EQ(type, 3 - value);
+    mark->SetVisibilityMode(value);
+  }
+  EXPECT_EQ(Print(parent), before);
+
   EXPECT_EQ(section->SetProfileLinetype(63), S_OK);
   EXPECT_EQ(section->GetProfileLinetype(&value), S_OK);
   EXPECT_EQ(value, 63);

@@ -92,6 +92,30 @@ TEST(TechnologicalResults, ThreadOfABolt) {
   EXPECT_NEAR(diameters[1], 5.1, 1e-9) << "that of its thin line, which lies in the bolt";
 }
 
+// The thin line of a thread lies in the material, whichever way its pad grew.
+TEST(TechnologicalResults, ThreadsKnowBoltsFromHoles) {
+  for (const double length : {30, -30}) {
+    SCOPED_TRACE(length);
+    ExamplePart ring("Ring");
+    ring.factory->CreatePad(ExampleSketch(ring, 0).AddCircle(0, 0, 10).AddCircle(0, 0, 5), length);
+    ring.Update();
+    const VekMathPoint outside(10, 0, length / 2), inside(5, 0, length / 2);
+    const VekISpecObject_var bolt =
+        ring.factory->CreateThread(VekPartServices::PickFace(ring.body, outside), {"M20", 20, 12});
+    const VekISpecObject_var hole =
+        ring.factory->CreateThread(VekPartServices::PickFace(ring.body, inside), {"M12", 12, 12});
+    ring.Update();
+    const std::vector<VekThreadedFace> onBolt = VekIThreadedFaces_var(bolt)->ListThreadedFaces(),
+                                       inHole = VekIThreadedFaces_var(hole)->ListThreadedFaces();
+    ASSERT_EQ(onBolt.size(), 1u);
+    ASSERT_EQ(inHole.size(), 1u);
+    EXPECT_FALSE(onBolt[0].inHole);
+    EXPECT_NEAR(onBolt[0].drawnDiameter, 17, 1e-9);
+    EXPECT_TRUE(inHole[0].inHole);
+    EXPECT_NEAR(inHole[0].drawnDiameter, 12, 1e-9);
+  }
+}
+
 TEST(PartRequests, BodiesAndTheirSolids) {
   Bracket bracket;
   VekListValVekBaseUnknown_var bodies, results, none;

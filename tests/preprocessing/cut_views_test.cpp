@@ -245,6 +245,27 @@ TEST_F(CutViewsTest, CutsBesideTheAxisOfAWholeScrew) {
   }
 }
 
+// The section line ends half-way up the plate. What stays whole does so there, too.
+TEST_F(CutViewsTest, OlderSectionsLeaveWholeWhatTheySpare) {
+  VekProductServices::SetAttribute(root, "E_DrwUncutInSections", CORBAAny(true));
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  for (const int version : {0, 1, 4, 5}) {
+    SCOPED_TRACE(version);
+    const VekIView_var view = AddView(
+        100, 100, "Section", VekMathPlane(VekMathPoint(), VekMathVector(0, -1, 0), VekMathVector(0, 0, 1)));
+    const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 0, 1}, start[] = {50, 5}, end[] = {50, 100};
+    const VekISketch_var line =
+        VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
+    VekI2DWFFactory_var(line)->CreateLine(start, end);
+    ASSERT_EQ(VekIGenerSpec_var(view)->CreateSection(line, 0, 0, {1, 0, 0}, AddView(0, 0, "Front", front), 0,
+                                                     nullptr, nullptr),
+              S_OK);
+    VekFields(VekIGenerSpec_var(view)->GetSection()).SetInteger("Version", version);
+    const VekMathBox2D box = BoxOf(ChangedView(view, root).Feature());
+    EXPECT_NEAR(box.GetYMin(), 0, 0.01);
+  }
+}
+
 // Each piece of an unfolded section looks in a direction of its own.
 TEST_F(CutViewsTest, ScrewsHaveOnePairOfThinLinesInEachPiece) {
   const Assembly assembly;

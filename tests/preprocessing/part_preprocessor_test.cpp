@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <map>
 #include <set>
+#include <stdexcept>
 
 #include "host/examples.h"
 #include "links/generation_context.h"
@@ -14,6 +15,7 @@
 #include "platform/polyhedral/operators.h"
 #include "platform/visualisation/objects.h"
 #include "preprocessing/cell_helpers.h"
+#include "preprocessing/operator_manager.h"
 #include "preprocessing/topological_services.h"
 #include "startup/view_errors.h"
 #include "tests/preprocessing/breakouts.h"
@@ -104,6 +106,32 @@ class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
   VekIView_var view = AddView(100, 100, "View");
   VekIDftGenViewLinks_var links;
 };
+
+// As some sources give them, and older models.
+TEST_F(PartPreprocessorTest, BoxesCutBodiesAndMeshesOfOneInstance) {
+  const VekIDftGenView_var generation = GenerationOf(view);
+  generation->SetBox3DPoints({-5, -5, -5}, {50, -5, -5}, {-5, 500, -5}, {-5, -5, 500});
+  generation->SetBox3DClipping(0, 0);
+  DocumentInstances instances = Retrieve();
+  for (const auto& instance : instances) {
+    const auto exact = instance->GetSolids()[0], mesh = std::make_shared<VekDrwSolStruct>();
+    VekRep* shown = VekI3DGeoVisu_var(exact->Body)->GetRep();
+    mesh->PolyBody = new VekDrwPolyBody(GetPolyBodiesFromRep(shown)[0].body, 1);
+    instance->SetSolids({mesh, exact, mesh});
+  }
+  ASSERT_EQ(VekDrw3DOperatorMgr::Apply(VekIGenerSpec_var(view)->Get3DOperators(), instances), S_OK);
+  const auto& solids = Of(instances, "Base plate.1").GetSolids();
+  ASSERT_EQ(solids.size(), 3u);
+  for (const int position : {0, 1, 2}) {
+    VekMathBox box;
+    if (position == 1)
+      solids[position]->Body->GetBoundingBox(box);
+    else
+      VekPolyGetBoundingBox(solids[position]->PolyBody->GetPolyBody(), nullptr, box);
+    EXPECT_NEAR(box.GetHigh().GetX(), 50, 0.01) << position;
+  }
+  EXPECT_TRUE(Of(instances, "Bolt.2").GetSolids().empty()) << "it stands beside the box";
+}
 
 TEST_F(PartPreprocessorTest, BreakoutsFollowEachOther) {
   using Levels = std::set<int>;

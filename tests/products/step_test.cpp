@@ -175,6 +175,22 @@ TEST(ReadStep, FreeFormBody) {
     EXPECT_FALSE(side->IsATypeOf(kind));
 }
 
+// The kernel's writer fills in a name of its own.
+TEST(ReadStep, AProductWithoutNameIsCalledAsItsFile) {
+  std::string text = ReadText(kExamples + "knob.step");
+  for (const char* name : {"'Knob 2'", "'Open CASCADE STEP translator 7.6 1'", "''"}) {
+    const std::string before = "PRODUCT('Knob 2','Knob 2'",
+                      after = std::string("PRODUCT(") + name + "," + name;
+    ASSERT_NE(text.find(before), std::string::npos);
+    std::string changed = text;
+    changed.replace(text.find(before), before.size(), after);
+    const VekDocument_var document = VekReadStep(WriteText(changed));
+    EXPECT_EQ(VekIAlias_var(VekProductServices::GetRoot(document))->GetAlias(),
+              name == std::string("'Knob 2'") ? "Knob 2" : "model")
+        << name;
+  }
+}
+
 TEST(ReadStep, BadFilesSayWhatIsWrong) {
   EXPECT_THAT(ReadError("/nowhere/model.step"), StartsWith("\"/nowhere/model.step\" does not exist."));
   EXPECT_THAT(ReadError(testing::TempDir()), HasSubstr("cannot be opened."));

@@ -117,6 +117,35 @@ TEST(Products, OnePartInTwoPlaces) {
   EXPECT_LT((relative * VekMathPoint(0, 0, -25)).DistanceTo({90, 50, 13}), 1e-9);
 }
 
+// What was deleted stays in the document, and may stand before its root there.
+TEST(Products, KeepTheirRootWhateverIsDeleted) {
+  const VekDocument_var document = VekProductServices::CreateDocument();
+  const auto make = [&](const char* name) { return VekProductServices::CreateProduct(document, name); };
+  const VekIPrdObject_var bolt = make("Bolt"), spare = make("Spare"), wheel = make("Wheel"),
+                          car = make("Car");
+  const auto add = [](const VekIPrdObject_var& father, const VekIPrdObject_var& part) {
+    return VekProductServices::AddInstance(father, part, {});
+  };
+  const auto expectRoot = [&](const VekIPrdObject_var& root) {
+    EXPECT_EQ(VekProductServices::GetRoot(document), root);
+    const std::string path = testing::TempDir() + "Car.product";
+    document->Save(path.c_str());
+    const VekDocument_var copy = VekDocument::Open(path.c_str());
+    EXPECT_EQ(VekIAlias_var(VekProductServices::GetRoot(copy))->GetAlias(), VekIAlias_var(root)->GetAlias());
+  };
+  add(wheel, bolt);
+  expectRoot(wheel);
+  const VekIPrdObject_var inCar = add(car, wheel), second = add(car, wheel), inner = add(car, bolt);
+  expectRoot(car);
+  VekProductServices::Remove(inner);
+  VekProductServices::Remove(second);
+  ASSERT_EQ(VekUndoManager::Begin("Delete"), S_OK);
+  VekProductServices::Remove(inCar);
+  VekUndoManager::Commit();
+  add(car, spare);
+  expectRoot(car);
+}
+
 TEST(Products, OccurrencesBelowEachOther) {
   Assembly assembly;
   VekIPrdObject_var machine = VekProductServices::CreateProduct(assembly.document, "Machine");

@@ -132,6 +132,32 @@ TEST_F(Documents, LinksFindTheirTargetWhereTheFolderWent) {
   EXPECT_TRUE(FAILED(links->GetExternalObject(links->GetAttrKey("RefElt"), 0, 0, target)));
 }
 
+// Also what was away while the document that names it was saved in a new place.
+TEST_F(Documents, LinksFindTheirTargetInOtherFoldersOfAProjectThatMoves) {
+  for (const char* name : {"first/sheets", "first/parts"}) fs::create_directories(folder / name);
+  {
+    const FeatureDocument part, drawing;
+    part.Make("Section");
+    part.document->Save(In("first/parts/bracket"));
+    drawing.Make("DrwGenViewLinks")->GetAttribute("RefElt")->SetExternalObject(part.container->GetFromTag(1));
+    drawing.document->Save(In("first/sheets/bracket"));
+  }
+  const auto findsPart = [&](const char* drawing) {
+    const VekDocument_var opened = VekDocument::Open(In(drawing));
+    const VekISpecAttrAccess_var links = ContentOf(opened)->GetFromTag(1);
+    VekBaseUnknown_var target;
+    const bool found = SUCCEEDED(links->GetExternalObject(links->GetAttrKey("RefElt"), 0, 0, target));
+    opened->Save(In(drawing));
+    return found;
+  };
+  fs::rename(folder / "first", folder / "second");
+  fs::rename(folder / "second/parts", folder / "away");
+  EXPECT_FALSE(findsPart("second/sheets/bracket"));
+  fs::rename(folder / "away", folder / "second/parts");
+  fs::rename(folder / "second", folder / "third");
+  EXPECT_TRUE(findsPart("third/sheets/bracket"));
+}
+
 static std::string ReadFile(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};

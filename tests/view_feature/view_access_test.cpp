@@ -1,7 +1,9 @@
 // What other applications see of a view without knowing its feature.
 #include <gtest/gtest.h>
 
+#include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
+#include "tests/support/changed_view.h"
 #include "tests/support/generated.h"
 #include "tests/support/products.h"
 
@@ -51,6 +53,39 @@ TEST(ViewAccess, FindsTheItemsOfWhatTheyComeFrom) {
   items = nullptr;
   ASSERT_EQ(access->GetGeneratedItemsFromContext(edges, shown.representation, items.Receive()), S_OK);
   EXPECT_EQ(Count(items), static_cast<unsigned>(count));
+}
+
+// Cells of different parts may have the same tag.
+TEST(ViewAccess, FindsLinesOfOnePartAmongOthers) {
+  const Assembly assembly;
+  const DrawingFixture drawing;
+  VekListPtrVekFace faces;
+  assembly.boltPart.GetBody()->GetCells(2, faces);
+  ASSERT_GT(faces.Size(), 3);
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+    VekIGenerSpec_var(view)->SetGenerationMode(mode);
+    const ChangedView shown(view, assembly.root);
+    unsigned found = 0;
+    for (VekFace* face : faces) {
+      VekIUnknownList_var items;
+      if (FAILED(
+              VekIDftGenGeomAccess_var(shown.Feature())
+                  ->GetGeneratedItemsFromGeometry(VekIDrawItem::ClassId(), face, nullptr, items.Receive())))
+        continue;
+      found += Count(items);
+      for (unsigned i = 0; i < Count(items); ++i) {
+        VekIDrawItem_var item;
+        items->Item(i, VekIDrawItem::ClassId(), item.ReceiveAny());
+        VekIDftLinkableObject_var place;
+        ASSERT_EQ(item->GetRepInstance(place.Receive()), S_OK);
+        EXPECT_EQ(VekDftRepManagementToolbox::GetDocument(place->GetRepOccurrence()),
+                  assembly.boltPart.document);
+      }
+    }
+    EXPECT_GT(found, 10u);
+  }
 }
 
 TEST(ViewAccess, LeadsToTheView) {

@@ -2,11 +2,20 @@
 // them.
 #include <gmock/gmock.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <cstdlib>
 
+#include "computation/line_cutter.h"
 #include "interfaces/view_feature.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/updates.h"
+#include "platform/geometry/kernel.h"
+#include "platform/sketch/curves.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/products.h"
 #include "view_result/items_splitter.h"
@@ -130,7 +139,8 @@ TEST(ViewEdges, ThatAreCoveredStayWhenAClientKeepsThem) {
 }
 
 struct SplitView : DrawingFixture {
-  explicit SplitView(const PartInProduct& product) : shown(view, product.root) {}
+  explicit SplitView(const PartInProduct& product, const VekMathPlane& plane = {})
+      : view(AddView(100, 100, "View", plane)), shown(view, product.root) {}
   HRESULT Split(const std::vector<double>& profile, bool isSpline, const Items& excluded = {}) {
     VekDftGenItemsSplitProcessor splitter(view);
     splitter.SetSplitProfile(profile.data(), static_cast<int>(profile.size() / 2));
@@ -149,7 +159,7 @@ struct SplitView : DrawingFixture {
     }
     return nullptr;
   }
-  VekIView_var view = AddView(100, 100, "View");
+  VekIView_var view;
   ChangedView shown;
   Items left, right;
 };
@@ -178,6 +188,43 @@ TEST(ViewEdges, AreSplitAlongAProfile) {
     }
     for (const VekIDrawItem_var& item : drawing.right) EXPECT_LT(item->Get2DBox().GetYMin(), 35);
   }
+}
+
+// The parameters of most free curves run from 0 to 1, however long they are.
+TEST(ViewEdges, AreCutNearTheirEndsHoweverTheyAreParametrised) {
+  constexpr double kLength = 3000, kEnd = 0.2;
+  TColgp_Array1OfPnt points(1, 4);
+  for (int i = 0; i < 4; ++i) points(i + 1) = {i * kLength / 3, 0, i % 2 ? 140.0 : 100.0};
+  const gp_Pnt first = points(1), last = points(4);
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(points).Curve()));
+  for (const auto& [from, to] : {std::pair(last, gp_Pnt(kLength, 0, 0)), {{kLength, 0, 0}, {}}, {{}, first}})
+    outline.Add(BRepBuilderAPI_MakeEdge(from, to));
+  const TopoDS_Shape plate =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 10, 0)).Shape();
+  const ExamplePart part("Plate"), source("Source");
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  part.factory->CreateImport(part.body, vek::kernel::CreateBody(geometry, plate));
+  part.part->Update();
+  const PartInProduct product(part);
+  SplitView drawing(product, kFront);
+  const Items whole = drawing.GetAll();
+  ASSERT_EQ(whole.Size(), 4);
+
+  ViewRegion circle;
+  circle.plane = kFront;
+  circle.center = {kLength, last.Z()};
+  circle.radius = kEnd;
+  for (const VekIDrawItem_var& item : whole) {
+    const VekPNurbs_var curve = item->GetGeom();
+    if (!curve) continue;
+    const std::vector<VekCrvLimits> kept = LineCutter({circle}, kFront).Cut(*curve);
+    ASSERT_EQ(kept.size(), 1u);
+    EXPECT_NEAR(curve->EvalPoint(kept[0].GetStart()).DistanceTo(curve->EvalPoint(kept[0].GetEnd())), kEnd,
+                1e-3);
+  }
+
+  EXPECT_EQ(drawing.Split({kLength - kEnd, -50, kLength - kEnd, 250}, false), S_OK);
+  EXPECT_EQ(drawing.GetAll().Size(), 6) << "the curve and the lower edge are in two";
 }
 
 // Above the straight lines between the points, and below the curve through them.

@@ -5,8 +5,11 @@
 
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "platform/part/features.h"
 #include "platform/products/assembly.h"
+#include "platform/products/components.h"
+#include "platform/products/occurrences.h"
 #include "tests/support/front_view.h"
 
 struct AxisSystemTest : testing::Test, FrontViewFixture {
@@ -46,6 +49,39 @@ TEST_F(AxisSystemTest, TheViewFollowsTheAxisSystemAndItsProduct) {
   VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(0, 0, 100)));
   EXPECT_EQ(update->UpdateView(1), 0);
   ExpectOrigin(40, 0, 105);
+}
+
+TEST_F(AxisSystemTest, WhenItIsDeletedTheOriginStays) {
+  VekDibProtectedServices::DeleteSpecAndConnection(part);
+  assembly.bracketPart.part->Update();
+  EXPECT_EQ(update->UpdateView(1), 0);
+  ExpectOrigin(30, 20, 17);
+}
+
+TEST_F(AxisSystemTest, WhatIsNoneIsRefused) {
+  const VekIDftView_var other = NewView(300, 100, Front());
+  for (const VekIDftView_var& view : {front, other}) {
+    const VekMathPoint origin = VekIGenerSpec_var(view)->GetProjectionPlane().GetOrigin();
+    const VekIDftGenerSpec_var client = VekGetGenerated<VekIDftGenerSpec>(view);
+    VekOmbObjectInContext_var bolt, kept;
+    const VekIPLMComponent_var component = assembly.firstBolt;
+    VekListPtrVekIPLMComponent path;
+    path.Append(component);
+    VekOmbObjectInContext::CreateObjectInContext(path, component, bolt.Receive());
+    EXPECT_EQ(client->SetAxisSystem(bolt), E_FAIL);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    EXPECT_LT(VekIGenerSpec_var(view)->GetProjectionPlane().GetOrigin().DistanceTo(origin), 1e-9);
+    if (view == other) {
+      EXPECT_FALSE(VekFields(view).GetFeature("AxisSysteme"));
+      continue;
+    }
+    ASSERT_EQ(client->GetAxisSystem(kept.Receive()), S_OK) << "the one that it had";
+    VekISpecObject_var axes;
+    kept->QueryInterface(VekISpecObject::ClassId(), axes.ReceiveAny());
+    EXPECT_EQ(axes, part);
+    EXPECT_EQ(client->SetAxisSystem(kept), S_OK);
+    ExpectOrigin(30, 20, 17);
+  }
 }
 
 TEST_F(AxisSystemTest, AnOriginThatIsGivenTakesTheViewOffTheAxisSystem) {

@@ -3,6 +3,8 @@
 
 #include "platform/drafting/operators.h"
 #include "platform/features/services.h"
+#include "platform/products/components.h"
+#include "platform/products/occurrences.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
@@ -128,6 +130,37 @@ TEST(Clipping3D, AVolumeThatIsAwayHasNotChanged) {
   file.Rename("hidden", "volume");
   const VekDocument_var volume = VekDocument::Open(file("volume"));
   EXPECT_TRUE(isUpToDate());
+}
+
+TEST_F(Clipping3DTest, WhatHasNoVolumeIsRefused) {
+  const VekIDftGenView_var generation = GenerationOf(view);
+  generation->SetBox3DPoints({-5, -5, -5}, {40, -5, -5}, {-5, 70, -5}, {-5, -5, 50});
+  generation->SetBox3DClipping(0, 0);
+  const ChangedView shown(view, product.root);
+  const std::string before = Dump(view);
+  const int features = drawing.document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size();
+  VekIDftLinkableObject_var links[2];
+  VekDfsLinksToolbox::BuildDftLink(VekBaseUnknown_var(product.root), links[0].Receive());
+  VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(bracket.plate), links[1].Receive());
+  for (const VekIDftLinkableObject_var& link : links)
+    EXPECT_EQ(parameters->Set3DClippingElement(link), E_FAIL);
+  EXPECT_EQ(drawing.document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size(), features);
+  shown.Update();
+  EXPECT_EQ(Dump(view), before) << "the box is still there";
+
+  const Volume volume(-5, -5, 30, 30, 50);
+  VekListPtrVekIPLMComponent path;
+  const VekIPLMComponent_var component = product.root;
+  path.Append(component);
+  VekOmbObjectInContext_var inContext, kept;
+  ASSERT_EQ(VekOmbObjectInContext::CreateElementInContext(path, volume.body, inContext.Receive()), S_OK);
+  const VekIDftGenerSpec_var client = shown.Feature();
+  ASSERT_EQ(client->Set3DClippingObject(inContext), S_OK);
+  ASSERT_EQ(client->Get3DClippingObject(kept.Receive()), S_OK);
+  VekISpecObject_var body;
+  kept->QueryInterface(VekISpecObject::ClassId(), body.ReceiveAny());
+  EXPECT_EQ(body, volume.body);
+  EXPECT_EQ(client->Set3DClippingObject(kept), S_OK);
 }
 
 TEST_F(Clipping3DTest, TheUserIsToldThatTheVolumeIsLost) {

@@ -7,7 +7,9 @@
 
 #include "host/examples.h"
 #include "interfaces/view_feature.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/styles/style_services.h"
@@ -209,4 +211,38 @@ TEST_F(StyleTest, FoundAgainAfterSaving) {
   StyledView reopened{sheet->GetViews()[sheet->GetViews().Size()]};
   EXPECT_EQ(reopened.Style(), "Fine");
   EXPECT_EQ(reopened.Level(), 9);
+}
+
+TEST_F(StyleTest, LeavesBordersOfOlderRasterDetailsAlone) {
+  constexpr int kUsualThickness = 1, kOfStyle = 7;
+  const VekMathPlane plane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const Assembly assembly;
+  for (const int version : {5016001, 5016002}) {
+    SCOPED_TRACE(version);
+    const StyledView mother{drawing.AddView(100, 100, "Mother", plane)};
+    VekIGenerSpec_var(mother.view)->SetGenerationMode(VekDrwApproximateMode);
+    VekIDftGenViewLinks_var links;
+    mother.generative->GetViewLinks(links.Receive());
+    links->AddPositiveLink(assembly.root);
+    VekIDftGenViewUpdate_var(mother.feature)->UpdateView(1);
+    VekIDftView_var made;
+    VekIDftGenViewFactory_var(drawing.sheet)
+        ->CreateDetailViewFromCircle(300, 100, 1, {20, 10}, 9, VekIDftView_var(mother.view), made.Receive(),
+                                     "", 0, nullptr, 0);
+    StyledView detail{made};
+    detail.Apply(kUsual);
+    detail.Override("ViewDressup.Operators.Detail.Thickness", kOfStyle);
+    VekFields(detail.feature).SetInteger("GenVersion", version);
+    VekIDftGenViewUpdate_var(detail.feature)->UpdateView(1);
+    VekGraphicAttributeSet look;
+    VekIUnknownList_var stabilizers;
+    VekIDftHRVStabilizer_var border;
+    unsigned count = 0;
+    VekIHlrView_var(detail.feature)->GetHRVStabilizerList(stabilizers.Receive());
+    stabilizers->Count(&count);
+    ASSERT_GT(count, 1u);
+    stabilizers->Item(count - 1, VekIDftHRVStabilizer::ClassId(), border.ReceiveAny());
+    ASSERT_EQ(border->GetPrimitiveAttributes(0, &look), S_OK);
+    EXPECT_EQ(look.GetThickness(), version < 5016002 ? kUsualThickness : kOfStyle);
+  }
 }

@@ -388,7 +388,7 @@ TEST(Print, LargePicturesAreThereToTheirEnd) {
 // ---- Files ----
 
 TEST(Print, EqualSheetsGiveEqualFiles) {
-  for (const char* ending : {".svg", ".pdf", ".png"}) {
+  for (const char* ending : {".svg", ".pdf", ".png", ".SVG"}) {
     std::string path = testing::TempDir() + "sheet" + ending, first;
     for (int round = 0; round < 2; ++round) {
       ASSERT_EQ(PrintBracket().Write(path), "") << ending;
