@@ -2,7 +2,9 @@
 
 #include <cmath>
 
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/drafting/views.h"
 
 VekMathVector LookAcross(const VekMathVector2D& line, const VekMathPlane& plane, bool toTheLeft) {
   const VekMathVector along =

@@ -4,6 +4,8 @@
 #include "platform/sketch/sketches.h"
 #include "scripting/script_arguments.h"
 
+VEK_HANDLES(VekIView);
+
 // From one side of a line in the plane to the other: to its left, or to its right.
 VekMathVector LookAcross(const VekMathVector2D& line, const VekMathPlane& plane, bool toTheLeft);
 
