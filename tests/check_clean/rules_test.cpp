@@ -231,9 +231,12 @@ TEST_F(Check, OnlyWhatIsGoneForGoodIsLost) {
     const PartInProduct product(bracket);
     const VekIView_var view = AddView(0, 0, "View");
     LinksOf(view)->AddPositiveLink(product.root);
-    VekIDftLinkableObject_var hole;
+    const VekISpecObject_var axes = bracket.factory->CreateAxisSystem(bracket.body, {10, 0, 5});
+    VekIDftLinkableObject_var hole, place;
     VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(bracket.hole), VekIProduct_var(product.root),
                                      nullptr, hole.Receive());
+    VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(axes), VekIProduct_var(product.root), nullptr,
+                                     place.Receive());
     const VekIDftGenExternalLink_var used =
         VekIDrwHLREltFactory_var(GenerationOf(view))->CreateExternalLink(hole);
     used->SetSecondLink2(hole);
@@ -243,12 +246,13 @@ TEST_F(Check, OnlyWhatIsGoneForGoodIsLost) {
     VekFields(VekFields(GenerationOf(view)).GetFeature("GMETable")).AddFeature("ListOfGME", change);
     const VekISpecObject_var origin = faults.Make("DrwAxisSysteme");
     VekFields(view).AddFeature("AxisSysteme", origin);
-    VekIDftAxisSysteme_var(origin)->SetAxisLink(hole);
+    VekIDftAxisSysteme_var(origin)->SetAxisLink(place);
 
     bracket.document->Save(files("bracket.part"));
     product.document->Save(files("model.product"));
     document->Save(files("sheet.drawing"));
-    VekDibProtectedServices::DeleteSpecAndConnection(bracket.hole);
+    for (const VekISpecObject_var& gone : {bracket.hole, axes})
+      VekDibProtectedServices::DeleteSpecAndConnection(gone);
     bracket.document->Save(files("without_hole.part"));
   }
   document = nullptr;
