@@ -19,9 +19,11 @@ if(LLD AND NOT CMAKE_BUILD_TYPE STREQUAL "Release")
   add_link_options(-fuse-ld=lld)
 endif()
 
-# A class may have calls of its own beside those of an interface that go by the same name, also where newer compilers
-# warn of it.
-add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-overloaded-virtual)
+add_compile_options(-Wall -Wextra -Wno-unused-parameter)
+if(CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
+  # Newer compilers warn of classes that have calls of their own beside those of an interface with the same name.
+  add_compile_options(-Wno-overloaded-virtual)
+endif()
 # Line tables are enough for stack traces, and link several times faster than full debug data.
 set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
 set(CMAKE_CXX_FLAGS_RELEASE "-O2")

@@ -6,6 +6,8 @@
 #include "platform/drafting/generation_spec.h"
 
 void AddAuxiliary(Drawing& drawing, const Angle& angle) {
+  // Where several views show a size equally well, the first one gets it: that is to be a main view.
+  for (const SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) drawing.GetMainView(place);
   DrawnView& front = drawing.GetMainView(kFrontPlace);
   double turned = 0;
   front.view->GetAngle(turned);  // a section's is, so that the model stands upright in it

@@ -255,7 +255,7 @@ void Drawing::LayOut() {
   const VekSheetSize size = VekGetSheetSize(sheet_);
   const double scale = LayOutSheet(views, size.width, size.height);
   VekSetSheetScale(sheet_, scale);
-  for (const DrawnView& view : views_) view.view->SetScale(scale * view.enlargement);
+  for (const DrawnView& view : views_) view.view->SetScale(GetScaleOfView(view, scale));
 }
 
 static void FollowParent(const DrawnView& view) {
@@ -422,10 +422,45 @@ void Drawing::MakeRoomForDimensions(double leastScale) {
   for (const DrawnView& view : views_) MoveToPosition(view);
 }
 
+static void ShowHiddenLines(DrawnView& view, bool isShown) {
+  VekGetGenerated<VekIDftGenView>(view.view)->SetHiddenLinesMode(isShown);
+  Update(view);
+}
+
+static bool IsCut(const DrawnView& view) {
+  const VekIGenerSpec_var parameters = view.view;
+  return parameters->GetSection() || parameters->GetBreakout();
+}
+
+// Sizes may end at edges that their view hides: it shows them then. A cut may have taken them away: these
+// look for another view that shows them.
+void Drawing::ShowMeasuredEdges() {
+  for (DrawnView& view : views_)
+    if (!IsCut(view) && VekHasDimensionsOfUnseenEdges(VekIView_var(view.view))) ShowHiddenLines(view, true);
+  for (const DrawnView& cut : views_)
+    for (const SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) {
+      DrawnView& other = GetMainView(place);
+      if (IsCut(cut) && !IsCut(other) && VekHasDimensionsOfUnseenEdges(VekIView_var(cut.view)))
+        MoveDimensionsTo(other);
+    }
+}
+
+// Those that cut views lack, when this one shows them with its hidden lines.
+void Drawing::MoveDimensionsTo(DrawnView& to) {
+  const VekIView_var view = to.view;
+  const int count = view->GetDimensions().Size();
+  bool hadHiddenLines = false;
+  VekGetGenerated<VekIDftGenView>(to.view)->GetHiddenLinesMode(&hadHiddenLines);
+  if (!hadHiddenLines) ShowHiddenLines(to, true);
+  VekIGenDimSheet_var(sheet_)->GenerateDimensions();
+  if (!hadHiddenLines && view->GetDimensions().Size() == count) ShowHiddenLines(to, false);
+}
+
 void Drawing::AddDimensions() {
   const double leastScale = GetScale() / 2;
   ShowTolerances(sheet_);
   VekIGenDimSheet_var(sheet_)->GenerateDimensions();
+  ShowMeasuredEdges();
   MakeRoomForDimensions(leastScale);
   VekListValVekIView_var marked;
   for (const DrawnView& view : views_)

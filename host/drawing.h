@@ -99,6 +99,8 @@ class Drawing {
   std::vector<Spot> ListSpots(const DrawnView& view) const;
   VekMathBox2D FindSpots(const DrawnView& view, const VekMathPoint2D& around) const;
   void AddDimensions();
+  void ShowMeasuredEdges();
+  void MoveDimensionsTo(DrawnView& to);
   void MakeRoomForDimensions(double leastScale);
   void LayOutWithDimensions(double least);
   void MoveToPosition(const DrawnView& view) const;

@@ -13,6 +13,7 @@
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/letter_room.h"
+#include "platform/drafting/view_scripting.h"
 #include "platform/features/services.h"
 #include "platform/material/material.h"
 #include "platform/products/structure.h"
@@ -66,6 +67,18 @@ static bool IsOnPaper(const VekIView_var& view, const VekMathBox2D& shown, const
   return holds({{0, 0}, {size.width, size.height}});
 }
 
+// No update says so: a view without links is left as it is.
+static bool HasModel(const VekIView_var& view) {
+  const VekIADrawingGenView_var asked = view;
+  int links = 0;
+  if (!asked || FAILED(asked->GetLinkCount(links)) || links) return true;
+  std::fprintf(
+      stderr,
+      "%s has no links to the model, and shows what it showed before. Add a link, or leave the view out.\n",
+      VekIAlias_var(view)->GetAlias().ConvertToChar());
+  return false;
+}
+
 bool ScriptedDrawing::Finish() {
   VekListValVekIPLMUpdateError_var errors;  // the views keep them, too, with all that they have to say
   bool isRight = VekUpdateAssembly(VekIAssemblyUpdateActor_var(sheet_->GetDrawing()), errors);
@@ -73,7 +86,9 @@ bool ScriptedDrawing::Finish() {
   SheetRoom room(sheet_);
   for (const VekIDftView_var view : sheet_->GetViews()) {
     const VekIGenerSpec_var parameters = VekIView_var(view)->GetGenerSpec();
-    const std::unique_ptr<VekDraftingBox2D> shown(parameters ? parameters->GetBox2D() : nullptr);
+    if (!parameters) continue;
+    isRight &= HasModel(view);
+    const std::unique_ptr<VekDraftingBox2D> shown(parameters->GetBox2D());
     if (!shown || shown->IsEmpty()) continue;
     const VekMathBox2D onSheet = PutOnSheet(view, ListCorners(*shown));
     isRight &= IsOnPaper(view, onSheet, size);

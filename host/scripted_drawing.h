@@ -14,8 +14,8 @@ class ScriptedDrawing {
   // Throws a Refusal that says where the script stopped, and why.
   ScriptedDrawing(const VekIPrdObject_var& model, const std::string& script);
 
-  // Brings all views up to date, and writes titles above them. Tells which ones leave the frame. False when
-  // one stays incomplete, or lies off the paper.
+  // Brings all views up to date, and writes titles above them. Tells which ones leave the frame, or have no
+  // model. False when one stays incomplete, or lies off the paper.
   bool Finish();
   const VekDocument_var& GetDocument() const { return document_; }
   const VekISheet_var& GetSheet() const { return sheet_; }

@@ -21,9 +21,22 @@ struct Size {
   double x = 0, y = 0;
 };
 
+// Standard ones are 1:1, 2:1, 5:1, 10:1 … and 1:2, 1:5, 1:10 …
+double RoundDownToStandardScale(double largest) {
+  const double decade = std::pow(10, std::floor(std::log10(largest) + 1e-9));
+  for (double step : {5.0, 2.0})
+    if (step * decade <= largest * (1 + 1e-9)) return step * decade;
+  return decade;
+}
+double RoundUpToStandardScale(double least) {
+  const double below = RoundDownToStandardScale(least);
+  if (below >= least * (1 - 1e-9)) return below;
+  return RoundDownToStandardScale(below * 2.5);  // no two of them are farther apart
+}
+
 VekMathBox2D PlaceOnSheet(const SheetView& view, const VekMathBox2D& box, double sheetScale) {
   if (box.IsEmpty()) return {view.position, view.position};
-  const double scale = sheetScale * view.enlargement;
+  const double scale = GetScaleOfView(view, sheetScale);
   return {view.position + (box.GetLow() - VekMathPoint2D()) * scale,
           view.position + (box.GetHigh() - VekMathPoint2D()) * scale};
 }
@@ -75,8 +88,13 @@ struct Claim {
 // for last.
 class Arrangement {
  public:
-  Arrangement(const std::vector<SheetView*>& views, double scale, const Size& room, const Size& gap)
-      : scale_(scale), room_(room), gap_(gap) {
+  // What the isometric view shows is in line with no other view, so it may stand elsewhere than in its
+  // corner.
+  enum Isometric { kInCorner, kAnywhere };
+
+  Arrangement(const std::vector<SheetView*>& views, Isometric isometric, double scale, const Size& room,
+              const Size& gap)
+      : isometric_(isometric), scale_(scale), room_(room), gap_(gap) {
     PlaceMainViews(views);
     for (SheetView* view : views)
       if (view->parent) Place(*view);
@@ -139,6 +157,11 @@ class Arrangement {
     return {};
   }
 
+  bool HasMainPlace(const SheetView& view) const {
+    return view.place < kMainPlaces && (view.place != kIsometricPlace || isometric_ == kInCorner);
+  }
+
+  Isometric isometric_;
   double scale_;
   Size room_, gap_;
   std::vector<SheetView*> placed_;
@@ -151,7 +174,7 @@ void Arrangement::PlaceMainViews(const std::vector<SheetView*>& views) {
   Claim claims[kMainPlaces];
   for (SheetView* view : views) {
     view->position = {};
-    if (view->place < kMainPlaces) claims[view->place] = GetClaim(*view);
+    if (HasMainPlace(*view)) claims[view->place] = GetClaim(*view);
   }
   const auto cover = [&](SheetPlace first, SheetPlace second) {
     VekMathBox2D box({0, 0}, {0, 0});
@@ -183,7 +206,7 @@ void Arrangement::PlaceMainViews(const std::vector<SheetView*>& views) {
     second = 1;
   }
   for (SheetView* view : views)
-    if (view->place < kMainPlaces) PutAt(getPosition(view->place), *view);
+    if (HasMainPlace(*view)) PutAt(getPosition(view->place), *view);
 }
 
 // Away from the parent until nothing stands in the way.
@@ -241,14 +264,6 @@ VekMathPoint2D Arrangement::FindRoom(SheetView view) const {
 
 // ---- Scale and gaps ----
 
-// 1:1, 2:1, 5:1, 10:1 … and 1:2, 1:5, 1:10 …
-double RoundToStandardScale(double largest) {
-  const double decade = std::pow(10, std::floor(std::log10(largest) + 1e-9));
-  for (double step : {5.0, 2.0})
-    if (step * decade <= largest * (1 + 1e-9)) return step * decade;
-  return decade;
-}
-
 // At least as wide as one that is known to fit.
 double FindWidestGap(double fitting, double room, const std::function<bool(double)>& fits) {
   double tooWide = room;
@@ -271,6 +286,9 @@ double FindLongestSide(const std::vector<SheetView*>& views) {
 
 }  // namespace
 
+double GetScaleOfView(const SheetView& view, double sheetScale) {
+  return view.enlargement > 1 ? RoundUpToStandardScale(sheetScale * view.enlargement) : sheetScale;
+}
 VekMathBox2D GetOutline(const SheetView& view, double sheetScale) {
   return PlaceOnSheet(view, view.extent, sheetScale);
 }
@@ -292,27 +310,36 @@ std::vector<VekMathBox2D> ListCentringMarks(double sheetWidth, double sheetHeigh
           {{x - kHalfWidth, top - kCentringMark}, {x + kHalfWidth, top}}};
 }
 
+// The largest standard one at which all views fit.
+static double FindScale(const std::vector<SheetView*>& views, Arrangement::Isometric isometric,
+                        const Size& room) {
+  const double longest = FindLongestSide(views);
+  double scale = longest > 0 && std::isfinite(longest) ? RoundDownToStandardScale(room.x / longest) : 1;
+  while (!Arrangement(views, isometric, scale, room, {kLeastGap, kLeastGap}).Fits(kRounding)) {
+    if (!(scale * longest > 1))
+      throw Refusal(std::to_string(views.size()) + " views are too many for one sheet: ask for fewer.");
+    scale = RoundDownToStandardScale(scale * 0.9);
+  }
+  return scale;
+}
+
 double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, double sheetHeight) {
   const VekMathBox2D free = GetRoomOnSheet(sheetWidth, sheetHeight);
   const VekMathVector2D sizeOfRoom = free.GetHigh() - free.GetLow();
   const Size room{sizeOfRoom.GetX(), sizeOfRoom.GetY()};
-  const double longest = FindLongestSide(views);
-  double scale = longest > 0 && std::isfinite(longest) ? RoundToStandardScale(room.x / longest) : 1;
-  while (!Arrangement(views, scale, room, {kLeastGap, kLeastGap}).Fits(kRounding)) {
-    if (!(scale * longest > 1))
-      throw Refusal(std::to_string(views.size()) + " views are too many for one sheet: ask for fewer.");
-    scale = RoundToStandardScale(scale * 0.9);
-  }
+  const double inCorner = FindScale(views, Arrangement::kInCorner, room),
+               scale = std::max(inCorner, FindScale(views, Arrangement::kAnywhere, room));
+  const Arrangement::Isometric isometric = scale > inCorner ? Arrangement::kAnywhere : Arrangement::kInCorner;
 
   // What room is left is shared out between and around the views: evenly, then what one direction still has.
   // One direction is full then: the last digit must not make it overflow.
   constexpr double kLastDigit = 1e-10;
   auto fits = [&](double gapX, double gapY, double tolerance) {
-    return Arrangement(views, scale, room, {gapX, gapY}).Fits(tolerance);
+    return Arrangement(views, isometric, scale, room, {gapX, gapY}).Fits(tolerance);
   };
   const double gap = FindWidestGap(kLeastGap, room.y, [&](double wider) { return fits(wider, wider, 0); });
   const double gapX = FindWidestGap(gap, room.x, [&](double wider) { return fits(wider, gap, kLastDigit); });
   const double gapY = FindWidestGap(gap, room.y, [&](double wider) { return fits(gapX, wider, kLastDigit); });
-  Arrangement(views, scale, room, {gapX, gapY}).MoveMiddleTo(free.GetLow() + sizeOfRoom / 2);
+  Arrangement(views, isometric, scale, room, {gapX, gapY}).MoveMiddleTo(free.GetLow() + sizeOfRoom / 2);
   return scale;
 }

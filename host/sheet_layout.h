@@ -19,7 +19,7 @@ enum SheetPlace {
 struct SheetView {
   // What it shows, in millimetres of the model, around a point that all views share.
   VekMathBox2D extent;
-  double enlargement = 1;  // against the scale of the sheet
+  double enlargement = 1;  // against the scale of the sheet; more than 1 leads to the next standard scale
   // What other views mark in it may reach beyond it: the spots that details show, measured as the extent is.
   VekMathBox2D spots;
   // Its title, its sizes and the marks of other views keep their size on paper: each reaches beyond this part
@@ -50,6 +50,8 @@ inline std::vector<VekMathPoint2D> ListCorners(const VekMathBox2D& box) {
   return {box.GetLow(), {box.GetXMax(), box.GetYMin()}, box.GetHigh(), {box.GetXMin(), box.GetYMax()}};
 }
 
+// On a sheet of this scale.
+double GetScaleOfView(const SheetView& view, double sheetScale);
 // What a view covers of a sheet of this scale.
 VekMathBox2D GetOutline(const SheetView& view, double sheetScale);
 

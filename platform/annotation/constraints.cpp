@@ -107,6 +107,7 @@ class ConstraintMath {
   bool PutRound(const VekMathPlane& plane, VekDimMath& math) const;
   bool PutRing(const VekMathPlane& plane, VekDimMath& math) const;
   bool PutAngle(const VekMathVector& normal, VekDimMath& math) const;
+  bool GetThreadAxis(VekMathAxis& axis) const;
   VekMathVector FindWayOut(const VekMathPoint& from, const VekMathVector& aside) const;
 
   VekIDimCst_var constraint_;
@@ -120,12 +121,17 @@ ConstraintMath::ConstraintMath(const VekIDimCst_var& constraint) : constraint_(c
   const VekIParmAsStored_var value = constraint->GetValueParameter();
   if (!value || FAILED(constraint->GetElements(nullptr, elements_[0], elements_[1], elements_[2]))) return;
   value_ = value->GetStoredValue();
-  if (elements_[1] && !(b_ = VekLookAtElement(elements_[1]))) return;
-  a_ = VekLookAtElement(elements_[0]);
+  if (elements_[1] && !(b_ = VekLookAtRest(elements_[1]))) return;
+  const bool isAlone = !elements_[1] && constraint->GetTypeCode() == VekCstLength;  // as long as it was drawn
+  a_ = isAlone ? VekLookAtElement(elements_[0]) : VekLookAtRest(elements_[0]);
   if (a_ && b_ && VekStandsOn(*b_, *a_)) std::swap(a_, b_);
-  for (const VekIBRepAccess_var name : elements_)
-    if (const VekBody_var body = name && body_.IsEmpty() ? name->GetBody() : VekBody_var())
-      body->GetBoundingBox(body_);
+  for (const VekBaseUnknown_var& element : elements_) {
+    VekListValVekBaseUnknown_var names = VekListWalls(element);
+    names.Append(element);
+    for (const VekIBRepAccess_var name : names)
+      if (const VekBody_var body = name && body_.IsEmpty() ? name->GetBody() : VekBody_var())
+        body->GetBoundingBox(body_);
+  }
 }
 
 // To the nearer side of the body, and beyond it.
@@ -162,6 +168,13 @@ bool ConstraintMath::PutLength(const VekMathVector& normal, VekDimMath& math) co
   return true;
 }
 
+// From where the thread begins that the constraint belongs to; false for others.
+bool ConstraintMath::GetThreadAxis(VekMathAxis& axis) const {
+  const VekISpecObject_var feature = VekISpecObject_var(constraint_)->GetFather();
+  const VekITerTechResBase_var thread = VekIPrtTechResThread_var(feature);
+  return thread && SUCCEEDED(thread->GetAxis(axis, ""));
+}
+
 // Of a hole or a thread, from where it begins.
 bool ConstraintMath::PutDepth(const VekMathVector& normal, VekDimMath& math) const {
   VekMathPoint from;
@@ -171,8 +184,7 @@ bool ConstraintMath::PutDepth(const VekMathVector& normal, VekDimMath& math) con
     from = a_->point + along * ((b_->point - a_->point) * along - value_);
   } else {
     VekMathAxis axis;
-    const VekITerTechResBase_var thread = VekISpecObject_var(constraint_)->GetFather();
-    if (!thread || FAILED(thread->GetAxis(axis, ""))) return false;
+    if (!GetThreadAxis(axis)) return false;
     from = axis.GetOrigin();
     along = axis.GetThirdDirection();
   }
@@ -210,10 +222,12 @@ bool ConstraintMath::PutRound(const VekMathPlane& plane, VekDimMath& math) const
   }
   if (slope > kStraight || constraint_->GetTypeCode() != VekCstCylinder) return false;
   const VekMathVector across = FindDirectionAcross(a_->direction, plane);
-  const VekMathVector wayOut = FindWayOut(a_->point, a_->direction), aside = wayOut.Normalized();
+  VekMathAxis ofThread;  // which may leave most of its cylinder bare
+  const VekMathPoint start = GetThreadAxis(ofThread) ? ofThread.GetOrigin() : a_->point;
+  const VekMathVector wayOut = FindWayOut(start, a_->direction), aside = wayOut.Normalized();
   const VekMathPoint end = a_->point + aside * a_->GetReach(aside);
   SetLine(math, isDiameter ? end - across * radius : end, end + across * radius, across,
-          wayOut - (end - a_->point));
+          wayOut - (end - start));
   return true;
 }
 

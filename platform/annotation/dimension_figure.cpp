@@ -168,7 +168,8 @@ void DimensionFigure::DrawLine(const DimensionPlace& place, bool isRadius) {
         {from + extension * (kGap * paper_ / distance), to + extension * (kOverrun * paper_ / distance)});
   }
   const double head = kHead * paper_;
-  const bool headsFit = isRadius || length > 2.5 * head, textFits = textWidth + kGap * paper_ < length;
+  const bool headsFit = isRadius || HaveHeadsRoom(length, paper_),
+             textFits = textWidth + kGap * paper_ < length;
   const double aside = headsFit ? 0 : 2 * head;
   const double usual = textFits ? length / 2 : length + 1.5 * head + textWidth / 2;
   const double middle = place.leader != 0 ? length / 2 + place.leader * paper_ : usual;

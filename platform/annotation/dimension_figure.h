@@ -72,6 +72,8 @@ struct DimensionFigure {
 
   // Sizes on paper, in millimetres.
   static constexpr double kTextHeight = 3.5, kHead = 3, kGap = 1, kOverrun = 1.5;
+  // Whether both heads stand between the extension lines.
+  static bool HaveHeadsRoom(double length, double paper) { return length > 2.5 * kHead * paper; }
 
   struct Line {
     VekMathPoint2D from, to;

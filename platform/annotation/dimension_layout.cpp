@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
 #include "platform/annotation/dimension_figure.h"
 #include "platform/annotation/dimension_rows.h"
@@ -31,19 +32,24 @@ VekMathVector2D Turn(const VekMathVector2D& way, double angle) {
 
 // ---- Circles: a leader to where their text has room ----
 
-// Whether something is drawn at this point.
-bool IsDrawn(const VekMathPoint2D& point, double paper, const VekDrawnLines& drawn) {
-  constexpr double kClose = 0.1;
+bool IsDrawnWithin(double distance, const VekMathPoint2D& point, const VekDrawnLines& drawn) {
   VekMathBox2D spot(point, point);
-  spot.Inflate(kClose * paper);
+  spot.Inflate(distance);
   return !drawn.IsFree(spot);
 }
 
-// A leader may touch a whole circle anywhere, from outside, and an arc where it is drawn, from either side.
+// Whether something is drawn at this point.
+bool IsDrawn(const VekMathPoint2D& point, double paper, const VekDrawnLines& drawn) {
+  constexpr double kClose = 0.1;
+  return IsDrawnWithin(kClose * paper, point, drawn);
+}
+
+// A leader touches a circle from outside, where it is drawn if it is, and the arc of a radius from either
+// side.
 std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, double paper,
                                         const VekDrawnLines& drawn) {
   const bool isRadius = VekDimIsRadius(dimension.text.type);
-  std::vector<DimensionPlace> places;
+  std::vector<DimensionPlace> places, undrawn;
   DimensionPlace place = dimension.place;
   const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) * 0.5;
   const VekMathVector2D right(center.DistanceTo(place.to), 0);
@@ -54,6 +60,12 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       places.push_back(place);
     }
   };
+  // Other lines may run through one place of the circle.
+  const auto isDrawnAround = [&](const VekMathVector2D& reach) {
+    constexpr double kBeside = 7.5 * VekPI / 180;
+    return IsDrawn(center + reach, paper, drawn) && IsDrawn(center + Turn(reach, kBeside), paper, drawn) &&
+           IsDrawn(center + Turn(reach, -kBeside), paper, drawn);
+  };
   for (const double first : {45, 60, 30, 75, 15})
     for (const double degrees : {first, 180 - first, first + 180, 360 - first}) {
       const auto reachTo = [&](double onSheet) {
@@ -62,16 +74,20 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       const VekMathVector2D reach = reachTo(degrees);
       place.to = place.lineTo = center + reach;
       if (isRadius) {
-        constexpr double kOnArc = 7.5;
-        if (IsDrawn(center + reachTo(degrees - kOnArc), paper, drawn) && IsDrawn(place.to, paper, drawn) &&
-            IsDrawn(center + reachTo(degrees + kOnArc), paper, drawn))
+        // As near as the pieces of which arcs are drawn, so that no line beside a small one counts as it.
+        constexpr double kOnArc = 7.5, kClose = 0.01;
+        const double close = kClose * (right.Norm() + paper);
+        if (IsDrawnWithin(close, center + reachTo(degrees - kOnArc), drawn) &&
+            IsDrawnWithin(close, place.to, drawn) &&
+            IsDrawnWithin(close, center + reachTo(degrees + kOnArc), drawn))
           addFromBothSides();
       } else {
         place.from = place.lineFrom = center - reach;
         place.leader = 1;
-        places.push_back(place);
+        (isDrawnAround(reach) ? places : undrawn).push_back(place);
       }
     }
+  if (places.empty()) places = undrawn;
   if (places.empty()) {
     place.to = place.lineTo = dimension.place.to;
     addFromBothSides();
@@ -79,37 +95,48 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
   return places;
 }
 
+// What a leader costs for what it runs through. Adding up ends once it is more than that.
+double GetCostOfCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to, double most, double paper,
+                          const VekDrawnLines& drawn) {
+  constexpr double kCrossing = 4, kMistake = 20;
+  constexpr int kMostCrossings = 10;
+  double cost = kCrossing * drawn.CountCrossings(from, to, kMostCrossings);
+  if (cost < most && drawn.MeetsText(from, to)) cost += kThroughText;
+  if (cost < most) cost += kMistake * drawn.CountMistakes({nullptr, from, to}, kRoom * paper);
+  return cost;
+}
+
 // False when a line runs through its text or another one all the same.
 bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
-  constexpr double kShortest = 5, kLongest = 160, kStep = 2.5, kCrossing = 4, kMistake = 20, kAskew = 15;
-  constexpr int kMostCrossings = 10;
+  constexpr double kShortest = 5, kLongest = 160, kStep = 2.5, kAskew = 15, kOffCircle = 0.1;
   double least = INFINITY;
   for (DimensionPlace& place : ListLeaders(dimension, paper, drawn)) {
     const double side = place.leader;
-    for (double length = kShortest; length < std::min(kLongest, least); length += kStep) {
-      place.leader = side * length;
-      const DimensionFigure figure(dimension.text, place, paper);
-      const DimensionFigure::Line &leader = figure.lines[0], &level = figure.lines[1];
-      VekMathBox2D letters = figure.GetTextBox();  // with the line below them
-      letters.AddPoint(level.from), letters.AddPoint(level.to);
-      letters.Inflate(kRoom * paper);
-      if (!drawn.IsFree(letters)) continue;
-      const VekMathPoint2D start =
-          leader.from + (leader.to - leader.from) * (0.1 / length);  // off the circle
-      const VekMathVector2D way = leader.to - leader.from, onLevel = level.to - level.from;
-      const double slant = std::abs(std::sin(2 * way.GetAngleTo(onLevel)));
-      // What is quickly known comes first: most places are out of the question soon.
-      double cost = length + kAskew * (1 - slant);
-      if (cost >= least) continue;
-      cost += kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings);
-      if (cost >= least) continue;
-      if (drawn.MeetsText(start, leader.to)) cost += kThroughText;
-      if (cost >= least) continue;
-      cost += kMistake * drawn.CountMistakes({nullptr, start, leader.to}, kRoom * paper);
-      if (cost >= least) continue;
-      least = cost;
-      dimension.place = place;
-    }
+    place.leader = side * kShortest;
+    const DimensionFigure shortest(dimension.text, place, paper);
+    const DimensionFigure::Line &leader = shortest.lines[0], &level = shortest.lines[1];
+    VekMathBox2D letters = shortest.GetTextBox();  // with the line below them
+    letters.AddPoint(level.from);
+    letters.AddPoint(level.to);
+    letters.Inflate(kRoom * paper);
+    const VekMathVector2D way = (leader.to - leader.from) * (1 / kShortest);  // a millimetre on paper
+    const double askew = kAskew * (1 - std::abs(std::sin(2 * way.GetAngleTo(level.to - level.from))));
+
+    // A longer one crosses as much, or more: the first that has room is the best one there.
+    double length = kShortest;
+    const auto hasRoom = [&] {
+      const VekMathVector2D farther = way * (length - kShortest);
+      return drawn.IsFree({letters.GetLow() + farther, letters.GetHigh() + farther});
+    };
+    while (length < kLongest && length + askew < least && !hasRoom()) length += kStep;
+    if (length >= kLongest || length + askew >= least) continue;
+    const double cost = length + askew +
+                        GetCostOfCrossings(leader.from + way * kOffCircle, leader.from + way * length,
+                                           least - length - askew, paper, drawn);
+    if (cost >= least) continue;
+    least = cost;
+    place.leader = side * length;
+    dimension.place = place;
   }
   return least < kThroughText;
 }
@@ -154,6 +181,49 @@ void PlaceArc(LaidOutDimension& dimension, double paper, const VekDrawnLines& dr
     dimension.place = place;
   }
 }
+
+// ---- What was laid out already ----
+
+constexpr char kLaidOut[] = "LaidOutDimensions";  // of a view: the number of its last arrangement
+
+// A number for all that counts where dimensions find their places, and for these. Whatever changes makes
+// another one.
+class Arrangement {
+ public:
+  Arrangement(const VekDrawnLines& drawn, double paper) {
+    Add(paper);
+    for (const VekDrawnLines::Item& item : drawn.GetItems()) {
+      Add(item.kind);
+      Add(item.from);
+      Add(item.to);
+    }
+  }
+  int GetNumber(const std::vector<LaidOutDimension>& dimensions) const {
+    Arrangement all = *this;
+    for (const LaidOutDimension& dimension : dimensions) {
+      const DimensionPlace& place = dimension.place;
+      for (const VekMathPoint2D& point : {place.from, place.to, place.lineFrom, place.lineTo}) all.Add(point);
+      for (const double way : {place.shift.GetX(), place.shift.GetY(), place.leader, place.turn})
+        all.Add(way);
+      all.Add(dimension.text.type);
+      for (const char letter : dimension.text.text) all.Add(letter);
+    }
+    return static_cast<int>(all.number_ ^ all.number_ >> 32);
+  }
+
+ private:
+  void Add(double value) {
+    constexpr double kSame = 1e-6;
+    constexpr std::uint64_t kSpread = 0x9E3779B97F4A7C15;
+    number_ = (number_ ^ static_cast<std::uint64_t>(std::llround(value / kSame))) * kSpread;
+    number_ ^= number_ >> 29;
+  }
+  void Add(const VekMathPoint2D& point) {
+    Add(point.GetX());
+    Add(point.GetY());
+  }
+  std::uint64_t number_ = 0;
+};
 
 // ---- All of a view ----
 
@@ -243,6 +313,9 @@ void VekLayOutDimensions(const VekIView_var& view) {
   for (const LaidOutDimension& dimension : dimensions) own.insert(dimension.feature->GetImpl(0));
   const VekReadBreaksOnce breaks(view);
   VekDrawnLines drawn(view, area, own);
+  const Arrangement arrangement(drawn, paper);
+  const VekFields fields(view);
+  if (fields.IsSet(kLaidOut) && fields.GetInteger(kLaidOut) == arrangement.GetNumber(dimensions)) return;
   vek::LayOutInRows(lengths, outline, paper, drawn);
   for (LaidOutDimension* angle : angles) {
     PlaceArc(*angle, paper, drawn);
@@ -252,6 +325,42 @@ void VekLayOutDimensions(const VekIView_var& view) {
   for (const LaidOutDimension& dimension : dimensions)
     if (dimension.place.Keep(VekFields(dimension.feature)))
       VekDibVisuEventsToolbox::DispatchModify(dimension.feature);
+  fields.SetInteger(kLaidOut, arrangement.GetNumber(dimensions));
+}
+
+// Corners may be rounded: then the edge that is measured begins a little farther on.
+static bool EndsAtLine(const VekMathPoint2D& end, const VekMathVector2D& along, double paper,
+                       const VekDrawnLines& drawn) {
+  if (IsDrawn(end, paper, drawn)) return true;
+  constexpr double kFarthest = 15, kSame = 0.01;
+  const auto isOnExtension = [&](const VekMathPoint2D& point) {
+    return std::abs((point - end) * along) < kSame * paper && point.DistanceTo(end) < kFarthest * paper;
+  };
+  const auto& lines = drawn.GetItems();
+  return std::any_of(lines.begin(), lines.end(), [&](const VekDrawnLines::Item& line) {
+    return line.kind == VekDrawnLines::kLine && isOnExtension(line.from) && isOnExtension(line.to);
+  });
+}
+
+bool VekHasDimensionsOfUnseenEdges(const VekIView_var& view) {
+  const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
+  const std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view, turn, paper);
+  std::unordered_set<VekBaseUnknown*> own;
+  VekMathBox2D area;
+  for (const auto& [feature, text, place] : dimensions) {
+    own.insert(feature->GetImpl(0));
+    area.AddPoint(place.from);
+    area.AddPoint(place.to);
+  }
+  if (area.IsEmpty()) return false;
+  const VekReadBreaksOnce breaks(view);
+  const VekDrawnLines drawn(view, area, own);
+  return std::any_of(dimensions.begin(), dimensions.end(), [&](const LaidOutDimension& dimension) {
+    const DimensionPlace& place = dimension.place;
+    if (VekDimIsAngle(dimension.text.type) || place.IsOnCircle()) return false;
+    const VekMathVector2D along = (place.lineTo - place.lineFrom).Normalized();
+    return !EndsAtLine(place.from, along, paper, drawn) || !EndsAtLine(place.to, along, paper, drawn);
+  });
 }
 
 std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {

@@ -13,5 +13,8 @@ VEK_HANDLES(VekIView);
 // after all of a generation or an update: each time everything is looked at anew.
 void VekLayOutDimensions(const VekIView_var& view);
 
+// Whether lengths end where the view draws nothing: at edges that it hides, or that were cut away.
+bool VekHasDimensionsOfUnseenEdges(const VekIView_var& view);
+
 // Between these points, in the view's coordinates, lies all that its dimensions cover; none without any.
 std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view);

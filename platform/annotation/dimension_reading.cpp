@@ -35,12 +35,29 @@ bool ShownArea::Find(const VekMathPoint& inModel, VekMathPoint2D& shown) const {
   return drawn_.IsEmpty() || (rc == S_OK && drawn_.Contains(shown));
 }
 
+bool ShownArea::ShowsEndsOf(const VekDimMath& math, const VekMathTransformation& place) const {
+  VekMathPoint ends[2], line[2];
+  VekMathPoint2D shown;
+  math.GetMeasuredPoints(ends[0], ends[1]);
+  math.GetDimLinePoints(line[0], line[1]);
+  const bool isFirstShown = Find(place * ends[0], shown), isSecondShown = Find(place * ends[1], shown);
+  VekIDimCst_var constraint;
+  VekBaseUnknown_var elements[3];
+  math.GetElements(constraint, elements[0], elements[1], elements[2]);
+  constexpr double kSame = 1e-6;
+  const bool isOnCircle = ends[0].DistanceTo(line[0]) + ends[1].DistanceTo(line[1]) < kSame;
+  if (!constraint || elements[1] || !isOnCircle) return isFirstShown && isSecondShown;
+  // A leader touches an arc in one place. Its middle may lie anywhere.
+  return isSecondShown || (isFirstShown && VekGetShownRoundness(constraint).isDiameter);
+}
+
 // What a dimension is tied to, and where that stands in the space of the view.
 struct DimensionReader::Source {
   VekBaseUnknown_var object;
   bool isAway = false;  // its file can't be found: what the dimension shows may still be right
   bool isSeen = true;   // the view shows its part, there
   VekMathTransformation place;
+  VekIDftLinkableObject_var instance;  // of the part; null when the model has no places
 
   // The plane of the view in the part's own space. Where the view is unfolded, it depends on the point.
   VekMathPlane FindPlane(const VekIView_var& view, const VekMathPoint& point) const {
@@ -66,16 +83,12 @@ DimensionReader::Source DimensionReader::GetSource(const VekISpecObject_var& dim
   if (link) VekDfsLinksToolbox::GetRelativeTransfo(link, view_, source.place);
   const VekBaseUnknown_var place =
       VekSpecLinkServices::GetContext(access, access->GetAttrKey(attribute), 0, true);
-  source.isSeen = !place || IsSeen(place);
-  return source;
-}
-
-bool DimensionReader::IsSeen(VekBaseUnknown* place) const {
+  if (place)
+    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, VekIProduct_var(place), VekIPLMNavRepOccurrence_var(place),
+                                        source.instance.Receive());
   const auto generated = VekGetGenerated<VekIHlrView>(view_);
-  VekIDftLinkableObject_var link;
-  VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, VekIProduct_var(place), VekIPLMNavRepOccurrence_var(place),
-                                      link.Receive());
-  return !generated || !link || generated->IsSeen(link);
+  source.isSeen = !generated || !source.instance || generated->IsSeen(source.instance);
+  return source;
 }
 
 // Breaks bring both ends nearer, and the dimension line with them.
@@ -86,11 +99,10 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
   const VekMathTransformation unfolded = VekGetUnfoldingAt(view_, place * ends[0]) * place;
   const VekDftGenCoordConvertor convertor(view_);
   VekMathPoint2D shown[2], shownLine[2];
-  bool isShown = true;
   for (const int i : {0, 1}) {
     VekMathVector2D aside;
     convertor.SpaceToView(unfolded * (line[i] - ends[i]), aside);
-    isShown &= area_.Find(place * ends[i], shown[i]);
+    area_.Find(place * ends[i], shown[i]);
     shownLine[i] = shown[i] + aside;
   }
   // Unfolded sections turn each end in its own way, but a height stays upright.
@@ -101,11 +113,54 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
     along.Normalize();
     shownLine[1] = shownLine[0] + along * ((shown[1] - shown[0]) * along);
   }
-  return {
-      .from = shown[0], .to = shown[1], .lineFrom = shownLine[0], .lineTo = shownLine[1], .isShown = isShown};
+  return {.from = shown[0],
+          .to = shown[1],
+          .lineFrom = shownLine[0],
+          .lineTo = shownLine[1],
+          .isShown = area_.ShowsEndsOf(math, place)};
 }
 
 // ---- Constraints ----
+
+// The middle of a curve, and the way on which it bulges out there, of length 1. Nothing for a straight one.
+static std::optional<std::pair<VekMathPoint2D, VekMathVector2D>> FindBulge(const IDMCurve2D_var& curve) {
+  constexpr double kStraight = 0.01;
+  double start = 0, end = 0, points[6];
+  if (!curve || FAILED(curve->GetParamRange(&start, &end))) return {};
+  const double parameters[] = {start, (start + end) / 2, end};
+  if (FAILED(curve->EvalPoints(3, parameters, points))) return {};
+  const VekMathPoint2D from(points[0], points[1]), middle(points[2], points[3]), to(points[4], points[5]);
+  const VekMathVector2D chord = to - from, bulge = middle - (from + chord * 0.5);
+  if (bulge.Norm() <= kStraight * chord.Norm()) return {};
+  VekMathVector2D across(-chord.GetY(), chord.GetX());
+  if (chord.Norm() == 0) across = bulge;
+  return std::pair(middle, across.Normalized() * (across * bulge < 0 ? -1 : 1));
+}
+
+void DimensionReader::GoToDrawnArc(const Source& source, const VekMeasuredElement& round,
+                                   VekMeasure& measure) const {
+  const auto generated = VekGetGenerated<VekIHlrView>(view_);
+  if (!generated || !source.instance) return;
+  constexpr double kSame = 0.01;
+  VekListPtrVekGeometry faces;
+  for (VekCell* face : round.faces) faces.Append(face);
+  const double radius = measure.from.DistanceTo(measure.to);
+  VekMathPoint2D center = measure.from;
+  VekMathVector2D outwards = measure.to - measure.from;
+  double least = INFINITY;
+  for (const IDMCurve2D_var arc : generated->SearchListDrawItem(&faces, source.instance)) {
+    const auto bulge = FindBulge(arc);
+    if (!bulge) continue;
+    const auto& [middle, way] = *bulge;
+    if (std::abs(middle.DistanceTo(measure.from) - radius) < kSame * radius) return;  // as it is
+    if (middle.DistanceTo(measure.to) >= least) continue;
+    least = middle.DistanceTo(measure.to);
+    center = middle - way * radius;
+    outwards = way * radius;
+  }
+  measure.from = measure.lineFrom = center;
+  measure.to = measure.lineTo = center + outwards;
+}
 
 std::optional<VekMeasure> DimensionReader::ReadConstraint(const Source& source) const {
   const VekIDimCst_var constraint = source.object;
@@ -117,7 +172,13 @@ std::optional<VekMeasure> DimensionReader::ReadConstraint(const Source& source) 
   if (!element || !VekSolveConstraint(constraint, source.FindPlane(view_, element->point), math)) return {};
   VekMeasure measure = Show(math, source.place);
   // A pad that goes the other way is as long.
-  measure.value = std::abs(value->GetStoredValue()) * VekGetShownRoundness(constraint).factor;
+  const VekShownRoundness shown = VekGetShownRoundness(constraint);
+  measure.value = std::abs(value->GetStoredValue()) * shown.factor;
+  const bool isRound =
+      element->kind == VekMeasuredElement::kRound || element->kind == VekMeasuredElement::kRing;
+  const bool isOnCircle =
+      measure.from.DistanceTo(measure.lineFrom) + measure.to.DistanceTo(measure.lineTo) < 1e-9;
+  if (isRound && !e2 && !shown.isDiameter && isOnCircle) GoToDrawnArc(source, *element, measure);
   return measure;
 }
 

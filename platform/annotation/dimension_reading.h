@@ -9,6 +9,7 @@
 VEK_HANDLES(VekISpecObject);
 VEK_HANDLES(VekIView);
 class VekDimMath;
+struct VekMeasuredElement;
 class VekMathTransformation;
 
 namespace vek {
@@ -19,6 +20,8 @@ class ShownArea {
   explicit ShownArea(const VekIView_var& view);
   // False for what is left out.
   bool Find(const VekMathPoint& inModel, VekMathPoint2D& shown) const;
+  // Whether a dimension would end at something.
+  bool ShowsEndsOf(const VekDimMath& math, const VekMathTransformation& place) const;
 
  private:
   const VekIView_var view_;
@@ -41,7 +44,8 @@ class DimensionReader {
   std::optional<VekMeasure> ReadThread(const Source& source, int type, const VekMeasure& last) const;
   std::optional<VekMeasure> ReadEdge(const VekISpecObject_var& dimension, const VekMeasure& last);
   Source GetSource(const VekISpecObject_var& dimension, const char* attribute) const;
-  bool IsSeen(VekBaseUnknown* place) const;
+  // A cut beside the middle of what is round shows other arcs than the whole would.
+  void GoToDrawnArc(const Source& source, const VekMeasuredElement& round, VekMeasure& measure) const;
   VekMeasure Show(const VekDimMath& math, const VekMathTransformation& place) const;
 
   const VekIView_var view_;

@@ -1,6 +1,7 @@
 #include "platform/annotation/dimension_rows.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cmath>
 
@@ -99,6 +100,19 @@ bool WouldCross(const Length& a, const Length& b, double apart) {
     return one.low + apart < other.low && other.low + apart < one.high && one.high + apart < other.high;
   };
   return isBefore(a, b) || isBefore(b, a);
+}
+
+// In one row, heads of both would lie over each other. Those that come together at one end may be the same.
+bool WouldHeadsMeet(const Length& a, const Length& b, double paper) {
+  const double head = kHead * paper, apart = 1e-6 * paper;
+  const auto listHeads = [&](const Length& one) {
+    const double inwards = DimensionFigure::HaveHeadsRoom(one.GetLength(), paper) ? head : -head;
+    return std::array{std::minmax({one.low, one.low + inwards}), std::minmax({one.high - inwards, one.high})};
+  };
+  for (const auto& [low, high] : listHeads(a))
+    for (const auto& [otherLow, otherHigh] : listHeads(b))
+      if (std::abs(low - otherLow) > apart && low < otherHigh - apart && otherLow < high - apart) return true;
+  return false;
 }
 
 // Counts from its middle, in millimetres on paper.
@@ -257,10 +271,12 @@ void Direction::ChooseSides() {
 int Direction::FindRow(const Length& length) const {
   const double apart = 1e-6 * paper_;
   int row = 0;
-  for (const Length& other : lengths_)
-    if (other.isPlaced && other.side == length.side && other.takenLow < length.takenHigh - apart &&
-        length.takenLow < other.takenHigh - apart)
-      row = std::max(row, other.row + 1);
+  for (const Length& other : lengths_) {
+    if (!other.isPlaced || other.side != length.side) continue;
+    const bool overlaps =
+        other.takenLow < length.takenHigh - apart && length.takenLow < other.takenHigh - apart;
+    if (overlaps || WouldHeadsMeet(length, other, paper_)) row = std::max(row, other.row + 1);
+  }
   return row;
 }
 

@@ -75,17 +75,6 @@ static VekDrwDimType TypeOf(const VekDimMath& math) {
   }
 }
 
-// Elsewhere a dimension would end at nothing.
-static bool AreEndsShown(const VekDimMath& math, VekIView* view, const VekMathTransformation& toRoot) {
-  const vek::ShownArea area(view);
-  VekMathPoint ends[2];
-  math.GetMeasuredPoints(ends[0], ends[1]);
-  return std::all_of(ends, ends + 2, [&](const VekMathPoint& end) {
-    VekMathPoint2D point;
-    return area.Find(toRoot * end, point);
-  });
-}
-
 VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* view, VekISpecObject*,
                                            VekBaseUnknown*, const VekMathTransformation& toRoot) {
   constexpr double kFlat = 1e-4;
@@ -99,7 +88,7 @@ VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* vie
   mode_ = TypeOf(*math);
   bool along = std::abs((toRoot * direction) * eye) < kFlat;
   bool faces = math->GetNormal().Norm() == 0 || ((toRoot * math->GetNormal()) ^ eye).Norm() < kFlat;
-  if (along && faces) status_ = AreEndsShown(*math, view, toRoot) ? VekDimGood : VekDimPoor;
+  if (along && faces) status_ = vek::ShownArea(view).ShowsEndsOf(*math, toRoot) ? VekDimGood : VekDimPoor;
 }
 
 // ---- A dimension and its value ----
@@ -150,7 +139,10 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     return !constraint && status == VekDfsLinkStatus::kTargetMissing;
   }
   bool IsInSight() override { return !Fields().GetBoolean(Keys::kOutOfSight); }
-  HRESULT PutOutOfSight() override { return Changed(Fields().SetBoolean(Keys::kOutOfSight, true)); }
+  HRESULT PutOutOfSight() override {
+    if (SUCCEEDED(Update())) return S_FALSE;
+    return Changed(Fields().SetBoolean(Keys::kOutOfSight, true));
+  }
   int GetStatus() override { return Fields().GetInteger("Forced"); }
   int GetType() override { return Fields().GetInteger(Keys::kType); }
   HRESULT SetTolerance(double first, double second, int, int) override {

@@ -152,7 +152,7 @@ class VekIDrwDimDimension : public virtual VekBaseUnknown {
   virtual bool IsConstraintDeleted() = 0;
   // Whether its view shows what it measures. Nothing is drawn of it meanwhile: the part may be hidden, say.
   virtual bool IsInSight() = 0;
-  // For one that says "?", when no other view can show it either. It returns with what it measures.
+  // When no view can show it. It returns with what it measures. S_FALSE when its own view does show it.
   virtual HRESULT PutOutOfSight() = 0;
   virtual int GetStatus() = 0;  // 1: forced, and left alone by a generation
   virtual int GetType() = 0;

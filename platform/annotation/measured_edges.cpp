@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/annotation/tied_cells.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
@@ -43,6 +44,32 @@ std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* element, VekMeasureKin
   return VekMeasure{from, to, from + aside, to + aside, length, element};
 }
 
+// Kinds of curves tell the parameter of a foot in their own ways, also beyond their ends: so this looks at
+// the curve alone.
+VekMathPoint2D VekFindNearestPoint(const IDMCurve2D_var& curve, const VekMathPoint2D& point) {
+  constexpr int kPieces = 64, kHalvings = 40;
+  double low = 0, high = 0;
+  if (FAILED(curve->GetParamRange(&low, &high))) return point;
+  if (low > high) std::swap(low, high);
+  VekMathPoint2D nearest = point;
+  double at = low, smallest = VekMathInfinite;
+  const auto look = [&](double parameter) {
+    double found[2];
+    parameter = std::clamp(parameter, low, high);
+    if (FAILED(curve->EvalPoints(1, &parameter, found))) return;
+    const VekMathPoint2D place(found[0], found[1]);
+    if (place.DistanceTo(point) >= smallest) return;
+    smallest = place.DistanceTo(point);
+    nearest = place;
+    at = parameter;
+  };
+  double step = (high - low) / kPieces;
+  for (int i = 0; i <= kPieces; ++i) look(low + i * step);
+  for (int i = 0; i < kHalvings; ++i, step /= 2)
+    for (const double parameter : {at - step / 2, at + step / 2}) look(parameter);
+  return nearest;
+}
+
 // ---- The tie ----
 
 // Outlines stand for a face.
@@ -53,16 +80,21 @@ static VekCell_var CellOf(VekIDrawItem& edge) {
   return faces.Size() ? VekCell_var(faces[1]) : VekCell_var();
 }
 
-// The cells that a tie stands for now, and where its part stands.
-struct VekTiedCells {
-  explicit VekTiedCells(VekBaseUnknown* tie) {
-    const VekIDrwConnector_var connector = tie;
-    if (connector && SUCCEEDED(VekCntrTopoUtilities::GetTopology(tie, cells)))
-      place = connector->GetLinkedElement();
+VekTiedCells::VekTiedCells(VekBaseUnknown* tie) {
+  const VekIDrwConnector_var connector = tie;
+  if (connector && SUCCEEDED(VekCntrTopoUtilities::GetTopology(tie, cells)))
+    place = connector->GetLinkedElement();
+}
+
+VekMathBox VekTiedCells::GetBox() const {
+  VekMathBox all;
+  for (VekCell* cell : cells) {
+    VekMathBox box;
+    cell->GetBoundingBox(box);
+    all.AddBox(box);
   }
-  VekListPtrVekCell cells;
-  VekIDftLinkableObject_var place;
-};
+  return all;
+}
 
 // Where the view shows the cells. Two outlines of one face only differ in the side of it on which they lie.
 struct ShownCells {
@@ -90,12 +122,7 @@ static std::optional<VekMeasure> MeasureWhole(const VekIView_var& view, const Ve
 
 static std::optional<ShownCells> FindShown(const VekIView_var& view, const VekTiedCells& tied) {
   VekMathTransformation toView;
-  VekMathBox all;
-  for (VekCell* cell : tied.cells) {
-    VekMathBox box;
-    cell->GetBoundingBox(box);
-    all.AddBox(box);
-  }
+  const VekMathBox all = tied.GetBox();
   ShownCells shown;
   if (all.IsEmpty() || FAILED(VekDfsLinksToolbox::GetRelativeTransfo(tied.place, view, toView)) ||
       FAILED(VekGetShownPoint(view, toView * all.GetCenter(), shown.middle)))
@@ -286,14 +313,18 @@ VekMeasuredEdges::VekMeasuredEdges(const VekIView_var& view)
     : view_(view), generated_(VekGetGenerated<VekIHlrView>(view)) {}
 
 std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const VekMeasure& last,
-                                                    VekMeasureKind kind) {
+                                                    VekMeasureKind kind,
+                                                    const std::optional<VekMathPoint2D>& place) {
   if (!generated_) return {};
   const VekTiedCells tied(tie);
   const std::optional<ShownCells> shown = FindShown(view_, tied);
   const VekMathVector2D way = shown ? FindWay(tie, *shown) : VekMathVector2D();
-  std::optional<VekMeasure> found = Find(tied, {last.from + way, last.to + way}, kind);
-  if (found && shown && IsOtherOutline(view_, tied, *found, {last.from + way, last.to + way}, *shown))
-    return {};
+  const VekMeasure expected = {last.from + way, last.to + way};
+  std::optional<VekMeasure> found = place ? FindAt(tied, *place, kind) : std::nullopt;
+  if (!found) {
+    found = Find(tied, expected, kind);
+    if (found && shown && IsOtherOutline(view_, tied, *found, expected, *shown)) return {};
+  }
   if (!found || !shown) return found;
   if (const auto whole = MeasureAgain(tie, last, *shown)) {
     const VekBaseUnknown_var curve = found->curve;
@@ -302,6 +333,14 @@ std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const V
   }
   Remember(tie, *shown);
   return found;
+}
+
+std::optional<VekMeasure> VekMeasuredEdges::FindAt(const VekTiedCells& tied, const VekMathPoint2D& place,
+                                                   VekMeasureKind kind) {
+  constexpr double kOnCurve = 1e-3;
+  for (const VekMeasure& measure : MeasureAll(FindByCell(*generated_, tied), kind))
+    if (VekFindNearestPoint(measure.curve, place).DistanceTo(place) < kOnCurve) return measure;
+  return {};
 }
 
 std::optional<VekMeasure> VekMeasuredEdges::Find(const VekTiedCells& tied, const VekMeasure& expected,
@@ -322,4 +361,16 @@ std::optional<VekMeasure> VekMeasuredEdges::Find(const VekTiedCells& tied, const
     for (const VekMeasure& candidate : {measure, Turn(measure)})
       if (Continues(expected, candidate)) consider(candidate);
   return nearest;
+}
+
+// Outlines of one face lie side by side.
+std::vector<VekBaseUnknown_var> VekMeasuredEdges::ListPieces(VekBaseUnknown* tie, const VekMeasure& found) {
+  constexpr double kSameLine = 1e-3;
+  const VekTiedCells tied(tie);
+  std::vector<VekBaseUnknown_var> pieces = {found.curve};
+  for (const VekMeasure& piece : MeasureAll(FindByCell(*generated_, tied), VekMeasureKind::kExtent))
+    if (!GetOnlyFace(tied) ||
+        (AreParallel(found, piece) && std::abs(GetDistanceAside(found, piece.from)) < kSameLine))
+      pieces.push_back(piece.curve);
+  return pieces;
 }

@@ -11,6 +11,8 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/math/basics.h"
 
+VEK_HANDLES(IDMCurve2D);
+
 enum class VekMeasureKind {
   kLength,    // between the ends of a curve that is not closed
   kDiameter,  // of a circle
@@ -27,6 +29,9 @@ struct VekMeasure {
 // Nothing when the curve has no such measure. A positive shift puts the dimension line to the left of it.
 std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* curve, VekMeasureKind kind, double shift = 0);
 
+// The point itself when the curve can't be read.
+VekMathPoint2D VekFindNearestPoint(const IDMCurve2D_var& curve, const VekMathPoint2D& point);
+
 // Ties the feature to what the edge of the view stands for: `attribute` receives the tie.
 HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature, const char* attribute,
                      const VekIDrawItem_var& edge);
@@ -37,11 +42,17 @@ class VekMeasuredEdges {
  public:
   explicit VekMeasuredEdges(const VekIView_var& view);
   // The tied edge, measured anew. Where it was cut into several, the one that lies nearest to the old one.
-  std::optional<VekMeasure> Measure(VekBaseUnknown* tie, const VekMeasure& last, VekMeasureKind kind);
+  // Of two outlines of one face it is the one that runs through the place, where that is known.
+  std::optional<VekMeasure> Measure(VekBaseUnknown* tie, const VekMeasure& last, VekMeasureKind kind,
+                                    const std::optional<VekMathPoint2D>& place = {});
+  // All that is drawn of an edge that was found: others may cover its middle, and breaks cut it.
+  std::vector<VekBaseUnknown_var> ListPieces(VekBaseUnknown* tie, const VekMeasure& found);
 
  private:
   using Measures = std::vector<VekMeasure>;
   std::optional<VekMeasure> Find(const VekTiedCells& tied, const VekMeasure& expected, VekMeasureKind kind);
+  std::optional<VekMeasure> FindAt(const VekTiedCells& tied, const VekMathPoint2D& place,
+                                   VekMeasureKind kind);
 
   const VekIView_var view_;
   VekIHlrView_var generated_;               // null in a view that is drawn by hand

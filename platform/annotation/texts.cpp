@@ -492,6 +492,7 @@ class VekEDrwLeader : public VekIDrwLeader {
   }
   HRESULT SetHeadType(int type) override { return VekFields(GetImpl(0)).SetInteger(kHeadType, type); }
   int IsAnchored() override { return VekFields(GetImpl(0)).IsSet(kElement) || vek::IsTiedToEdge(GetImpl(0)); }
+  bool HasElement() override { return VekFields(GetImpl(0)).IsSet(kElement) || vek::HasTie(GetImpl(0)); }
   HRESULT AttachToSingleCurve(VekBaseUnknown* element) override { return AttachTo(element); }
   HRESULT AttachTo(VekBaseUnknown* element) override {
     const VekIDrwEltInView_var text = VekISpecObject_var(GetImpl(0))->GetFather();

@@ -4,6 +4,7 @@
 
 #include "platform/annotation/measured_edges.h"
 #include "platform/annotation/texts.h"
+#include "platform/annotation/tied_place.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/views.h"
@@ -15,6 +16,10 @@ namespace vek {
 static constexpr char kTie[] = "TiedEdge";
 static constexpr char kPlace[] = "TiedEdgeEnds";  // where they were last: x, y, x, y
 static constexpr char kIsLost[] = "TiedEdgeIsLost";
+static constexpr char kChoice[] = "TiedPlace";  // what the user chose, in the part, and the box of its cells
+static constexpr char kShownTip[] = "TiedTip";  // where the tip was put for that: the user may move it since
+
+static constexpr double kSame = 1e-6;
 
 // ---- The tip ----
 
@@ -30,36 +35,43 @@ static VekMathPoint2D GetTip(const VekIDrwLeader_var& leader) {
   return {x, y};
 }
 
-// Kinds of curves tell the parameter of a foot in their own ways, also beyond their ends: so this looks at
-// the curve alone. The point itself when that can't be read.
-static VekMathPoint2D FindNearestPoint(const IDMCurve2D_var& curve, const VekMathPoint2D& point) {
-  constexpr int kPieces = 64, kHalvings = 40;
-  double low = 0, high = 0;
-  if (FAILED(curve->GetParamRange(&low, &high))) return point;
-  if (low > high) std::swap(low, high);
-  VekMathPoint2D nearest = point;
-  double at = low, smallest = VekMathInfinite;
-  const auto look = [&](double parameter) {
-    double found[2];
-    parameter = std::clamp(parameter, low, high);
-    if (FAILED(curve->EvalPoints(1, &parameter, found))) return;
-    const VekMathPoint2D place(found[0], found[1]);
-    if (place.DistanceTo(point) >= smallest) return;
-    smallest = place.DistanceTo(point);
-    nearest = place;
-    at = parameter;
-  };
-  double step = (high - low) / kPieces;
-  for (int i = 0; i <= kPieces; ++i) look(low + i * step);
-  for (int i = 0; i < kHalvings; ++i, step /= 2)
-    for (const double parameter : {at - step / 2, at + step / 2}) look(parameter);
-  return nearest;
+static VekMathPoint2D FindNearestPoint(const std::vector<VekBaseUnknown_var>& pieces,
+                                       const VekMathPoint2D& point) {
+  std::optional<VekMathPoint2D> nearest;
+  for (const VekBaseUnknown_var& piece : pieces) {
+    const VekMathPoint2D place = VekFindNearestPoint(piece, point);
+    if (!nearest || place.DistanceTo(point) < nearest->DistanceTo(point)) nearest = place;
+  }
+  return nearest.value_or(point);
+}
+
+// ---- What the user chose ----
+
+static std::optional<PlaceInPart> ReadChoice(const VekIDrwLeader_var& leader) {
+  const VekRawColldouble kept = VekFields(leader).GetDoubles(kChoice);
+  if (kept.Size() != 9) return {};
+  return PlaceInPart{{kept[1], kept[2], kept[3]}, {{kept[4], kept[5], kept[6]}, {kept[7], kept[8], kept[9]}}};
+}
+
+static void KeepChoice(const VekIDrwLeader_var& leader, const PlaceInPart& place) {
+  VekRawColldouble kept;
+  for (const VekMathPoint& point : {place.point, place.cells.GetLow(), place.cells.GetHigh()})
+    for (const double coordinate : {point.GetX(), point.GetY(), point.GetZ()}) kept.Append(coordinate);
+  VekFields(leader).SetDoubles(kChoice, kept);
 }
 
 static void Keep(const VekIDrwLeader_var& leader, const VekMeasure& edge, const VekMathPoint2D& tip) {
-  const VekMathPoint2D place = FindNearestPoint(edge.curve, tip);
-  VekFields(leader).SetDoubles(kPlace, {edge.from.GetX(), edge.from.GetY(), edge.to.GetX(), edge.to.GetY()});
-  leader->SetPoint(GetTipIndex(*leader), place.GetX(), place.GetY());
+  const VekFields fields(leader);
+  fields.SetDoubles(kPlace, {edge.from.GetX(), edge.from.GetY(), edge.to.GetX(), edge.to.GetY()});
+  fields.SetDoubles(kShownTip, {tip.GetX(), tip.GetY()});
+  leader->SetPoint(GetTipIndex(*leader), tip.GetX(), tip.GetY());
+}
+
+static bool IsOnCells(const PlaceInPart& place) {
+  constexpr double kRounding = 1e-3;
+  VekMathBox all = place.cells;
+  all.Inflate(kRounding);
+  return all.Contains(place.point);
 }
 
 HRESULT TieLeader(const VekIView_var& view, const VekISpecObject_var& leader, const VekIDrawItem_var& edge) {
@@ -70,22 +82,34 @@ HRESULT TieLeader(const VekIView_var& view, const VekISpecObject_var& leader, co
   UntieLeader(leader);
   if (!VekFields(leader).Has(kTie)) leader->AddAttribute(kTie, VekComponentAttribute);
   const HRESULT rc = VekTieToEdge(view, leader, kTie, edge);
-  if (SUCCEEDED(rc)) Keep(leader, *measure, GetTip(leader));
+  if (FAILED(rc)) return rc;
+  const VekMathPoint2D tip = VekFindNearestPoint(measure->curve, GetTip(leader));
+  Keep(leader, *measure, tip);
+  // The view may be older than the place of the part: then the next update tells.
+  const auto choice = FindPlaceInPart(view, VekFields(leader).GetFeature(kTie), tip);
+  if (choice && IsOnCells(*choice)) KeepChoice(leader, *choice);
   return rc;
 }
 
 void UntieLeader(const VekISpecObject_var& leader) {
   const VekFields fields(leader);
-  for (const char* attribute : {kTie, kPlace, kIsLost})
+  for (const char* attribute : {kTie, kPlace, kIsLost, kChoice, kShownTip})
     if (fields.IsSet(attribute)) fields.Unset(attribute);
 }
 
+bool HasTie(const VekISpecObject_var& leader) {
+  return VekFields(leader).IsSet(kTie);
+}
+
 bool IsTiedToEdge(const VekISpecObject_var& leader) {
-  const VekFields fields(leader);
-  return fields.IsSet(kTie) && !fields.GetBoolean(kIsLost);
+  return HasTie(leader) && !VekFields(leader).GetBoolean(kIsLost);
 }
 
 // ---- After an update ----
+
+static bool IsSame(const VekMeasure& last, const VekMeasure& now) {
+  return now.from.DistanceTo(last.from) + now.to.DistanceTo(last.to) < kSame;
+}
 
 // As the edge was moved, turned and stretched.
 static VekMathPoint2D MoveAlong(const VekMathPoint2D& point, const VekMeasure& last, const VekMeasure& now) {
@@ -94,22 +118,41 @@ static VekMathPoint2D MoveAlong(const VekMathPoint2D& point, const VekMeasure& l
   return now.from + after * along + VekMathVector2D(-after.GetY(), after.GetX()) * aside;
 }
 
-static void FollowEdge(VekMeasuredEdges& edges, const VekIDrwLeader_var& leader, VekIDrwAnnotation* text) {
+// Where the view shows it now, or would if nothing covered it or took it out. Nothing once the user moved the
+// tip.
+static std::optional<VekMathPoint2D> ShowChoice(const VekIView_var& view, const VekIDrwLeader_var& leader) {
+  const VekFields fields(leader);
+  const VekRawColldouble put = fields.GetDoubles(kShownTip);
+  const std::optional<PlaceInPart> choice = ReadChoice(leader);
+  if (!choice || put.Size() != 2 || GetTip(leader).DistanceTo({put[1], put[2]}) >= kSame) return {};
+  return ShowPlaceInPart(view, fields.GetFeature(kTie), *choice);
+}
+
+static VekMathPoint2D ChooseAnew(const VekIView_var& view, const VekIDrwLeader_var& leader,
+                                 const VekMeasure& last, const VekMeasure& now) {
+  const VekMathPoint2D tip = GetTip(leader), place = IsSame(last, now) ? tip : MoveAlong(tip, last, now);
+  if (const auto choice = FindPlaceInPart(view, VekFields(leader).GetFeature(kTie), place))
+    KeepChoice(leader, *choice);
+  return place;
+}
+
+static void FollowEdge(VekMeasuredEdges& edges, const VekIView_var& view, const VekIDrwLeader_var& leader,
+                       VekIDrwAnnotation* text) {
   const VekFields fields(leader);
   const VekRawColldouble ends = fields.GetDoubles(kPlace);
   if (!fields.IsSet(kTie) || ends.Size() != 4) return;
   const VekMeasure last = {{ends[1], ends[2]}, {ends[3], ends[4]}};
-  const std::optional<VekMeasure> now = edges.Measure(fields.GetFeature(kTie), last, VekMeasureKind::kExtent);
+  const VekISpecObject_var tie = fields.GetFeature(kTie);
+  const std::optional<VekMathPoint2D> chosen = ShowChoice(view, leader);
+  const std::optional<VekMeasure> now = edges.Measure(tie, last, VekMeasureKind::kExtent, chosen);
   if (fields.GetBoolean(kIsLost) != !now) fields.SetBoolean(kIsLost, !now);
   if (!now) return;
-  constexpr double kSame = 1e-6;
-  const VekMathPoint2D tip = GetTip(leader);
-  const bool isSame = now->from.DistanceTo(last.from) + now->to.DistanceTo(last.to) < kSame;
-  // Another part may have come to stand before the tip.
-  if (isSame && FindNearestPoint(now->curve, tip).DistanceTo(tip) < kSame) return;
-  Keep(leader, *now, isSame ? tip : MoveAlong(tip, last, *now));
+  const VekMathPoint2D place = chosen ? *chosen : ChooseAnew(view, leader, last, *now), tip = GetTip(leader);
+  const VekMathPoint2D seen = FindNearestPoint(edges.ListPieces(tie, *now), place);
+  if (IsSame(last, *now) && seen.DistanceTo(tip) < kSame) return;
+  Keep(leader, *now, seen);
   // The text keeps its place beside what it is about.
-  const VekMathVector2D way = GetTip(leader) - tip;
+  const VekMathVector2D way = seen - tip;
   double x = 0, y = 0;
   if (text && SUCCEEDED(text->GetPosition(x, y))) text->SetPosition(x + way.GetX(), y + way.GetY());
 }
@@ -121,7 +164,8 @@ void FollowEdges(const VekIView_var& view) {
   view->ListElements(VekIDrwEltWithLeader::ClassId(), annotations);
   for (const VekIDrwEltWithLeader_var annotation : annotations)
     for (int i = 1; i <= annotation->GetLeaderCount(); ++i)
-      FollowEdge(edges, annotation->GetLeader(i), i == 1 ? VekIDrwAnnotation_var(annotation).Get() : nullptr);
+      FollowEdge(edges, view, annotation->GetLeader(i),
+                 i == 1 ? VekIDrwAnnotation_var(annotation).Get() : nullptr);
 }
 
 }  // namespace vek

@@ -12,6 +12,7 @@ namespace vek {
 // The tip comes to lie on the edge, where that is nearest to it.
 HRESULT TieLeader(const VekIView_var& view, const VekISpecObject_var& leader, const VekIDrawItem_var& edge);
 void UntieLeader(const VekISpecObject_var& leader);
+bool HasTie(const VekISpecObject_var& leader);
 // Whether the last update found the edge. One that is gone may come back.
 bool IsTiedToEdge(const VekISpecObject_var& leader);
 

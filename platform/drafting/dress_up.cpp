@@ -612,9 +612,75 @@ VEK_ANSWERS(VekEDressUpFactory, VekIDrwDressUpFactory)
 
 // ---- How they look ----
 
+static constexpr char kLookOwners[] = "LookOwners";  // bits: chosen by the user, then those of the product
+static constexpr int kToProduct = 16;
+static int nobodysChoices = 0;
+
+vek::dress_up::NobodysChoice::NobodysChoice() {
+  ++nobodysChoices;
+}
+vek::dress_up::NobodysChoice::~NobodysChoice() {
+  --nobodysChoices;
+}
+
+static void SetOwner(VekBaseUnknown* mark, int bits, bool isOwner) {
+  const VekFields fields(mark);
+  const int before = fields.GetInteger(kLookOwners), now = isOwner ? before | bits : before & ~bits;
+  if (now == before) return;
+  VekISpecObject_var(mark)->AddAttribute(kLookOwners, VekIntegerAttribute);
+  fields.SetInteger(kLookOwners, now);
+}
+
+bool vek::dress_up::IsChosenByUser(VekBaseUnknown* mark, VekVisPropertyType type) {
+  return VekFields(mark).GetInteger(kLookOwners) >> type & 1;
+}
+bool vek::dress_up::IsOfProduct(VekBaseUnknown* mark, VekVisPropertyType type) {
+  return VekFields(mark).GetInteger(kLookOwners) >> type >> kToProduct & 1;
+}
+
+static VekVisGeomType GeometryOf(VekVisPropertyType type) {
+  return type == VekPropertyShow ? VekGeomObject : VekGeomLines;
+}
+void vek::dress_up::SetLookOfProduct(VekBaseUnknown* mark, VekVisPropertyType type,
+                                     VekVisPropertiesValues& values) {
+  const NobodysChoice choice;
+  if (const VekIVisProperties_var properties = mark)
+    properties->SetPropertiesAtt(values, type, GeometryOf(type));
+  SetOwner(mark, 1 << type << kToProduct, true);
+}
+void vek::dress_up::TakeBackLookOfProduct(VekBaseUnknown* mark, VekVisPropertyType type) {
+  const NobodysChoice choice;
+  if (const VekIVisProperties_var properties = mark) properties->ResetPropertiesAtt(type, GeometryOf(type));
+  SetOwner(mark, 1 << type << kToProduct, false);
+}
+
 // Thin chain lines, until somebody wants them otherwise.
 class VekDressUpProperties : public VekExtIVisProperties {
   VEK_COMPONENT(VekDressUpProperties, VekExtIVisProperties)
+ public:
+  HRESULT SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned option,
+                           int flag) override {
+    const HRESULT rc = VekExtIVisProperties::SetPropertiesAtt(values, propertyType, geomType, option, flag);
+    VekVisPropertiesValues given;
+    for (const VekVisPropertyType type : {VekPropertyColor, VekPropertyShow})
+      if (SUCCEEDED(rc) && given.Take(values, type)) NoteChoice(type, propertyType, geomType, true);
+    return rc;
+  }
+  HRESULT ResetPropertiesAtt(int propertyType, int geomType) override {
+    const HRESULT rc = VekExtIVisProperties::ResetPropertiesAtt(propertyType, geomType);
+    for (const VekVisPropertyType type : {VekPropertyColor, VekPropertyShow})
+      if (SUCCEEDED(rc)) NoteChoice(type, propertyType, geomType, false);
+    return rc;
+  }
+
+ private:
+  void NoteChoice(VekVisPropertyType type, int propertyType, int geomType, bool isChosen) {
+    const bool isMeant = propertyType == type || propertyType == VekPropertyAll;
+    if (nobodysChoices || !isMeant || geomType != GeometryOf(type)) return;
+    SetOwner(GetImpl(0), 1 << type, isChosen);
+    SetOwner(GetImpl(0), 1 << type << kToProduct, false);
+  }
+
  protected:
   int GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType, int geomType) override {
     if (propertyType == VekPropertyLineType) {

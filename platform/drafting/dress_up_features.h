@@ -6,6 +6,7 @@
 
 #include "platform/features/feature.h"
 #include "platform/math/basics.h"
+#include "platform/visualisation/properties.h"
 
 VEK_HANDLES(VekIDftLinkableObject);
 
@@ -52,6 +53,26 @@ inline constexpr char kMarksOutOfSight[] = "MarksOutOfSight";
 // Any linkable object; null empties the link.
 void StoreLink(VekBaseUnknown* feature, const char* attribute, VekBaseUnknown* object);
 VekIDftLinkableObject_var ReadLink(VekBaseUnknown* feature, const char* attribute);
+
+// ---- Whose looks they have ----
+
+// Colour and visibility, each for itself: what the user chose for one line outlasts every update. Older
+// drawings don't tell.
+bool IsChosenByUser(VekBaseUnknown* mark, VekVisPropertyType type);
+bool IsOfProduct(VekBaseUnknown* mark, VekVisPropertyType type);
+void SetLookOfProduct(VekBaseUnknown* mark, VekVisPropertyType type, VekVisPropertiesValues& values);
+// For one that has no other look than that of its product.
+void TakeBackLookOfProduct(VekBaseUnknown* mark, VekVisPropertyType type);
+
+// While it lives, the looks that marks get count as nobody's choice.
+class NobodysChoice {
+ public:
+  NobodysChoice();
+  NobodysChoice(const NobodysChoice&) = delete;
+  ~NobodysChoice();
+};
+
+// ---- Where they lie ----
 
 // Takes centre and radius from the face that a center line or thread was made for; false when it is gone.
 bool FollowFace(VekBaseUnknown* centerLine);

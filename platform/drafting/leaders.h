@@ -20,6 +20,8 @@ class VekIDrwLeader : public virtual VekBaseUnknown {
   virtual HRESULT AttachTo(VekBaseUnknown* element) = 0;
   virtual void CompleteLink() = 0;
   virtual void CompleteLayout() = 0;
+  // Whether the tip belongs to an element, even if that is out of sight.
+  virtual bool HasElement() = 0;
 };
 VEK_HANDLES(VekIDrwLeader);
 

@@ -83,6 +83,7 @@ class VekDrawnLines {
     bool Meets(const VekMathBox2D& box) const;
     bool Crosses(const VekMathPoint2D& start, const VekMathPoint2D& end) const;
   };
+  const std::vector<Item>& GetItems() const { return items_; }
 
  private:
   // Of the items from the first one on, up to that of the next index.

@@ -451,12 +451,12 @@ VekEView::Features VekEView::GetDimensions() {
 HRESULT VekEView::GetAnnotations(VekListValVekBaseUnknown_var& tied, VekListValVekBaseUnknown_var& free) {
   Features annotations;
   ListBy("VekIDrwAnnotation", GetImpl(0), annotations);
-  // A text whose leader belongs to an element follows that one.
+  // A text whose leader belongs to an element follows that one, also while the view doesn't show it.
   for (const VekISpecObject_var& annotation : annotations) {
     VekIDrwEltWithLeader_var leaders = annotation;
     bool isTied = false;
     for (int i = 1; leaders && i <= leaders->GetLeaderCount(); ++i)
-      isTied |= leaders->GetLeader(i)->IsAnchored() != 0;
+      isTied |= leaders->GetLeader(i)->HasElement();
     (isTied ? tied : free).Append(annotation);
   }
   return S_OK;

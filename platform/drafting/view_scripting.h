@@ -380,7 +380,7 @@ class VekIAGenerativeViewLinks : public virtual VekIABase {
   virtual HRESULT GetFirstLink(VekIABase** object) = 0;
   // Goes on with it. Fails at the end.
   virtual HRESULT GetNextLink(VekIABase** object) = 0;
-  // The view shows nothing, until it is given new ones.
+  // The view keeps what it shows, and is computed no more until it has a new link.
   virtual HRESULT RemoveAllLinks() = 0;
   // Another view shows the same.
   //   other   its links

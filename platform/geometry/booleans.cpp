@@ -7,6 +7,7 @@
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -226,20 +227,40 @@ static Outcome BuildWithToolAt(const TopLoc_Location& aside, Operation operation
   return {outcome.shape, history};
 }
 
+// All its sides move outwards, so none leaves a film of a wall that it was in line with.
+static Outcome BuildWithGrownTool(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  Bnd_Box box;
+  BRepBndLib::Add(tool, box);
+  const gp_XYZ low = box.CornerMin().XYZ(), high = box.CornerMax().XYZ();
+  gp_Trsf growth;
+  growth.SetScale((low + high) / 2, 1 + 20 * kResolution / (high - low).Modulus());
+  BRepBuilderAPI_Transform grown(tool, growth, true);
+  const Outcome outcome = Build(operation, object, grown.Shape());
+  TopTools_ListOfShape tools;
+  tools.Append(tool);
+  Handle(BRepTools_History) history = new BRepTools_History(tools, grown);
+  history->Merge(outcome.history);
+  return {outcome.shape, history};
+}
+
 // Some places are too special for the kernel: a cut that touches one bore, and steps aside in the axis of
 // another one that crosses it. Then the tool is moved by less than anybody sees. One way may leave a slit
-// along that bore, or a film of a wall in line with the cut: the other way has fewer faces then.
+// along that bore, or a film of a wall in line with the cut: another way has fewer faces then.
 static Outcome BuildWithMovedTool(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
   gp_Trsf way;
   way.SetTranslation(gp_Vec(3, 5, 7) * kResolution);
   const TopLoc_Location aside(way);  // one for all: the kernel tells equal ones apart
-  const Outcome outcome = BuildWithToolAt(aside, operation, object, tool);
-  try {
-    const Outcome other = BuildWithToolAt(aside.Inverted(), operation, object, tool);
-    if (HasMoreFaces(outcome.shape, other.shape)) return other;
-  } catch (const Standard_Failure&) {
-  }
-  return outcome;
+  Outcome best = BuildWithToolAt(aside, operation, object, tool);
+  const auto tryAnother = [&](auto build) {
+    try {
+      const Outcome other = build();
+      if (HasMoreFaces(best.shape, other.shape)) best = other;
+    } catch (const Standard_Failure&) {
+    }
+  };
+  tryAnother([&] { return BuildWithToolAt(aside.Inverted(), operation, object, tool); });
+  tryAnother([&] { return BuildWithGrownTool(operation, object, tool); });
+  return best;
 }
 
 // Where edges lie off their faces, it often copes with free-form faces in place of round ones.

@@ -11,6 +11,7 @@
 #include <Transfer_Binder.hxx>
 #include <Transfer_TransientProcess.hxx>
 #include <XSAlgo_AlgoContainer.hxx>
+#include <functional>
 #include <gp_Trsf.hxx>
 #include <limits>
 #include <optional>

@@ -5,10 +5,12 @@
 #include <ElCLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <cmath>
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/naming.h"
+#include "platform/part/threads.h"
 #include "platform/sketch/planes.h"
 
 using Element = VekMeasuredElement;
@@ -129,6 +131,33 @@ std::optional<Element> VekLookAtElement(const VekBaseUnknown_var& element) {
   return found;
 }
 
+// Of a line as much as is left of the walls.
+static void KeepTo(const std::vector<Element>& walls, Element& line) {
+  double low = INFINITY, high = -INFINITY;
+  for (const Element& wall : walls) {
+    const double middle = (wall.point - line.point) * line.direction;
+    low = std::min(low, middle - wall.GetReach(-line.direction));
+    high = std::max(high, middle + wall.GetReach(line.direction));
+  }
+  if (low >= high) return;
+  line.ends[0] = line.point + line.direction * low;
+  line.ends[1] = line.point + line.direction * high;
+  line.point = line.ends[0] + (line.ends[1] - line.ends[0]) * 0.5;
+}
+
+std::optional<Element> VekLookAtRest(const VekBaseUnknown_var& element) {
+  std::optional<Element> found = VekLookAtElement(element);
+  if (!found) return found;
+  std::vector<Element> walls;
+  for (const VekBaseUnknown_var& name : VekListWalls(element))
+    if (const std::optional<Element> wall = VekLookAtElement(name)) walls.push_back(*wall);
+  if (found->kind == Element::kLine)
+    KeepTo(walls, *found);
+  else if (found->kind == Element::kRound && walls.size())
+    found = walls[0];
+  return found;
+}
+
 // Where an edge may reach farthest in a direction.
 static std::vector<VekMathPoint> ListFarPoints(const TopoDS_Edge& edge, const VekMathVector& direction) {
   const BRepAdaptor_Curve curve(edge);
@@ -192,7 +221,16 @@ bool VekStandsOn(const Element& cylinder, const Element& plane) {
          cylinder.direction.IsParallel(plane.direction);
 }
 
-static double MeasureLength(const Element& first, const Element& second) {
+// What runs towards a plane comes nearer to it: where it stands tells no distance.
+static bool HaveDistance(const Element& first, const Element& second) {
+  if (first.kind != Element::kPlane) return second.kind != Element::kPlane || HaveDistance(second, first);
+  if (second.kind == Element::kPlane) return first.direction.IsParallel(second.direction);
+  const bool isStraight = second.kind == Element::kLine || second.kind == Element::kRound;
+  return !isStraight || VekStandsOn(second, first) || first.direction.IsOrthogonal(second.direction);
+}
+
+static std::optional<double> MeasureLength(const Element& first, const Element& second) {
+  if (!HaveDistance(first, second)) return {};
   const VekMathVector way = VekGetMeasuringDirection(first, second);
   double length = (second.point - first.point) * way;
   if (VekStandsOn(first, second)) length += first.GetReach(-way);

@@ -23,6 +23,8 @@ struct VekMeasuredElement {
 };
 // Nothing for an element that is gone, or is of another kind.
 std::optional<VekMeasuredElement> VekLookAtElement(const VekBaseUnknown_var& element);
+// The same, but what stands in a sketch is looked for where the faces are that were raised on it.
+std::optional<VekMeasuredElement> VekLookAtRest(const VekBaseUnknown_var& element);
 
 // From the first element to the second, as a length measures it; null when they meet.
 VekMathVector VekGetMeasuringDirection(const VekMeasuredElement& first, const VekMeasuredElement& second);

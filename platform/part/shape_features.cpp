@@ -70,9 +70,7 @@ class VekPrtSketch : public VekPrtStep, public VekITerTechRes {
  public:
   // The edges around the walls that pads and pockets raised on the element, then the walls.
   HRESULT GetBRepAccesses(VekBaseUnknown* element, VekListValVekBaseUnknown_var& accesses) override {
-    VekListValVekBaseUnknown_var shapes, walls;
-    VekISpecAttrAccess_var(GetImpl(0))->ListPointingObjects(VekITerTechRes::ClassName(), shapes);
-    for (const VekITerTechRes_var shape : shapes) shape->GetBRepAccesses(element, walls);
+    const VekListValVekBaseUnknown_var walls = VekListWalls(element);
     for (const VekIBRepAccess_var wall : walls) {
       VekListPtrVekCell cells;
       wall->GetCells(cells);
@@ -113,6 +111,15 @@ class VekPrtSketch : public VekPrtStep, public VekITerTechRes {
 };
 VEK_EXTENSION(VekPrtSketch, VekCodeExtension, "PartSketch")
 VEK_ANSWERS(VekPrtSketch, VekITerTechRes)
+
+VekListValVekBaseUnknown_var VekListWalls(const VekBaseUnknown_var& sketchElement) {
+  VekListValVekBaseUnknown_var shapes, walls;
+  const VekISpecObject_var element = VekI2DWFGeometry_var(sketchElement);
+  const VekISpecAttrAccess_var sketch = element ? element->GetFather() : VekISpecObject_var();
+  if (sketch) sketch->ListPointingObjects(VekITerTechRes::ClassName(), shapes);
+  for (const VekITerTechRes_var shape : shapes) shape->GetBRepAccesses(element, walls);
+  return walls;
+}
 
 class VekPrtPrism : public VekPrtShape {
   VEK_COMPONENT(VekPrtPrism, VekPrtShape)

@@ -39,6 +39,8 @@ class VekITerTechRes : public virtual VekBaseUnknown {
   virtual HRESULT GetBRepAccesses(VekBaseUnknown* sketchElement, VekListValVekBaseUnknown_var& accesses) = 0;
 };
 VEK_HANDLES(VekITerTechRes);
+// Names of the faces that pads and pockets raised on an element of a sketch; none for anything else.
+VekListValVekBaseUnknown_var VekListWalls(const VekBaseUnknown_var& sketchElement);
 
 // Optional: a body of technological results.
 class VekITerBody : public virtual VekBaseUnknown {

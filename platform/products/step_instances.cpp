@@ -19,6 +19,7 @@
 #include <Transfer_TransientProcess.hxx>
 #include <XSControl_TransferReader.hxx>
 #include <XSControl_WorkSession.hxx>
+#include <functional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>

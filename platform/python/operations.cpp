@@ -94,13 +94,15 @@ ScriptOperation DescribeOperation(const char* name, HRESULT (Interface::*functio
     std::string reason;
     try {
       Transaction transaction(name);
+      VekTakeRefusal();
       const HRESULT answer = std::apply(
           [&](auto&... argument) { return (asked.Get()->*function)(argument.Pass()...); }, arguments);
       if (SUCCEEDED(answer)) {
         transaction.Keep();
         return GiveBack(arguments);
       }
-      reason = ExplainFailure(answer, given.size());
+      reason = VekTakeRefusal().ToStdString();
+      reason = reason.empty() ? ExplainFailure(answer, given.size()) : reason + ".";
     } catch (const VekErrorPtr<VekError>& error) {
       reason = error->GetNLSMessage().ToStdString();
     }

@@ -1,6 +1,7 @@
 #include "platform/runtime/any.h"
 
 #include <cmath>
+#include <limits>
 
 HRESULT CORBAAny::GetDouble(double& value) const {
   if (auto* number = std::get_if<std::int16_t>(&value_))

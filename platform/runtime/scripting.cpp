@@ -71,6 +71,14 @@ HRESULT VekBaseObject::put_Name(const char16_t* name) {
   return S_OK;
 }
 
+static thread_local VekUnicodeString theRefusal;
+void VekExplainRefusal(const VekUnicodeString& reason) {
+  theRefusal = reason;
+}
+VekUnicodeString VekTakeRefusal() {
+  return std::exchange(theRefusal, {});
+}
+
 static int theReturnedCalls = 0;
 void ExitBeforeCall(VekBaseUnknown*, int) {}
 void ExitAfterCall(VekBaseUnknown*, int, HRESULT) {

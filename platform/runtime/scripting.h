@@ -76,6 +76,12 @@ class VekBaseObject : public virtual VekIABase {
   HRESULT GetItem(const VARIANT& id, VekIABase** item) override { return E_NOTIMPL; }
 };
 
+// Operations that refuse say why, so that the author of the script hears it: the last reason counts. Whoever
+// calls one for a script takes the reason before, and forgets it, and again when it failed. Empty when there
+// is none.
+void VekExplainRefusal(const VekUnicodeString& reason);
+VekUnicodeString VekTakeRefusal();
+
 // Around each operation of a scripting interface, with its number there.
 void ExitBeforeCall(VekBaseUnknown* object, int operation);
 void ExitAfterCall(VekBaseUnknown* object, int operation, HRESULT answer);

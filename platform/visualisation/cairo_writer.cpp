@@ -124,12 +124,30 @@ class CairoWriter {
     cairo_translate(cr_, label.x, sheet_.height - label.y);
     cairo_rotate(cr_, -label.angle);
     cairo_set_font_size(cr_, label.height * GetFontSize());
-    cairo_move_to(cr_, -GetTextWidth(label.text) * label.height * std::clamp(label.horizontal, 0, 2) / 2, 0);
+    double x = -GetTextWidth(label.text) * label.height * std::clamp(label.horizontal, 0, 2) / 2;
     for (const Lettering& part : ChooseFonts(label.text)) {
       cairo_select_font_face(cr_, part.family, CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
-      cairo_show_text(cr_, part.text.c_str());
+      ShowSpaced(part.text, x, part.width * label.height);
+      x += part.width * label.height;
     }
     cairo_restore(cr_);
+  }
+
+  // Spreads the letters over the width that the sheet was laid out for: the font may be of another release.
+  void ShowSpaced(const std::string& text, double start, double width) {
+    const int size = static_cast<int>(text.size());
+    cairo_glyph_t* glyphs = nullptr;
+    cairo_text_cluster_t* clusters = nullptr;
+    int count = 0, clusterCount = 0;
+    cairo_text_cluster_flags_t flags;
+    cairo_scaled_font_text_to_glyphs(cairo_get_scaled_font(cr_), start, 0, text.data(), size, &glyphs, &count,
+                                     &clusters, &clusterCount, &flags);
+    cairo_text_extents_t natural;
+    cairo_text_extents(cr_, text.c_str(), &natural);
+    for (int i = 0; i < count; ++i) glyphs[i].x += (width - natural.x_advance) * (i + 0.5) / count;
+    cairo_show_text_glyphs(cr_, text.data(), size, glyphs, count, clusters, clusterCount, flags);
+    cairo_text_cluster_free(clusters);
+    cairo_glyph_free(glyphs);
   }
 
   void Add(const Picture& picture) {

@@ -3,12 +3,26 @@
 #include <cairo.h>
 
 #include <algorithm>
+#include <iterator>
 #include <memory>
 #include <unordered_map>
 
 namespace {
 
 constexpr double kEm = 1000;
+
+// From space to tilde in the first font, for capitals that are so high. Its releases space these letters
+// differently, and a sheet is to be laid out alike on every machine.
+constexpr double kHeightOfCapitals = 1510;
+constexpr char kFirstLetter = ' ', kLastLetter = '~';
+constexpr short kWidths[] = {
+    890,  450,  801,  1256, 954,  1564, 1258, 417,  522,  522,  1078, 952,  477,  952,  413,  1006,
+    1162, 994,  1172, 1176, 1179, 1248, 1205, 1183, 1209, 1234, 455,  522,  952,  950,  952,  951,
+    1660, 1258, 1374, 1228, 1345, 1227, 1255, 1411, 1462, 662,  847,  1393, 1203, 1616, 1440, 1371,
+    1348, 1404, 1463, 1371, 1269, 1430, 1455, 1811, 1430, 1482, 1344, 544,  946,  544,  798,  952,
+    646,  1112, 1226, 1025, 1213, 1211, 1109, 1253, 1199, 615,  670,  1231, 786,  1525, 1193, 1191,
+    1249, 1193, 1016, 1192, 977,  1208, 1192, 1561, 1219, 1219, 950,  644,  452,  644,  954};
+static_assert(std::size(kWidths) == kLastLetter - kFirstLetter + 1);
 
 class Font {
  public:
@@ -61,6 +75,18 @@ const Font& ChooseFont(const std::string& letter) {
   return ListFonts().front();
 }
 
+double MeasureWith(const Font& font, const std::string& text) {
+  double width = 0;
+  std::string others;
+  for (const char letter : text) {
+    if (&font == &ListFonts().front() && letter >= kFirstLetter && letter <= kLastLetter)
+      width += kWidths[letter - kFirstLetter] / kHeightOfCapitals;
+    else
+      others += letter;
+  }
+  return others.empty() ? width : width + font.Measure(others).x_advance / kEm * vek::GetFontSize();
+}
+
 }  // namespace
 
 // Makes capitals one unit high.
@@ -90,7 +116,7 @@ std::vector<vek::Lettering> vek::ChooseFonts(const std::string& text) {
   auto add = [&parts](const Font& font, const std::string& letters) {
     if (parts.empty() || parts.back().family != font.family) parts.push_back({font.family, "", 0});
     parts.back().text += letters;
-    parts.back().width += font.Measure(letters).x_advance / kEm * GetFontSize();
+    parts.back().width += MeasureWith(font, letters);
   };
   if (ListFonts().front().HasAll(text)) {
     add(ListFonts().front(), text);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "interfaces/early_objects.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/measures.h"
@@ -16,23 +17,31 @@ static const VekDrwFilletFaceProv* FindFilletProvenance(const VekDrwHLRBodyRecor
   return nullptr;
 }
 
-// The items made from the face of the fillet that the edge stands for; nothing when there is no such face.
-static std::optional<VekListValVekIDrawItem_var> FindItemsOfFilletFace(const VekDrwFilletFaceProv& provenance,
-                                                                       const VekDrwHLRBodyRecord& record,
-                                                                       VekEdge* edge, VekIHlrView* feature) {
+// The face of the fillet that the edge stands for, as items know it: as it was before any cut.
+static VekFace_var FindFilletFace(const VekDrwFilletFaceProv& provenance, const VekDrwHLRBodyRecord& record,
+                                  VekEdge* edge) {
   const int count = std::min(provenance.faces.Size(), provenance.edges.Size());
   for (int i = 1; i <= count; ++i) {
     if (!edge || !provenance.edges[i]->IsEqual(edge)) continue;
-    // Items know the face as it was before any cut.
-    VekListPtrVekGeometry face;
-    if (const VekZulJournalList* journal = record.Journal())
-      journal->FindFirsts(provenance.faces[i], face);
-    else
-      face.Append(provenance.faces[i]);
-    feature->InitSearch();
-    return feature->SearchListDrawItem(&face, record.owner);
+    VekListPtrVekGeometry firsts;
+    const VekZulJournalList* journal = record.Journal();
+    if (!journal) return provenance.faces[i];
+    journal->FindFirsts(provenance.faces[i], firsts);
+    return firsts.Size() ? VekFace_var(firsts[1]) : VekFace_var();
   }
-  return std::nullopt;
+  return nullptr;
+}
+
+// Made from that face; nothing when there is none.
+static std::optional<VekListValVekIDrawItem_var> FindItemsOfFilletFace(const VekDrwFilletFaceProv& provenance,
+                                                                       const VekDrwHLRBodyRecord& record,
+                                                                       VekEdge* edge, VekIHlrView* feature) {
+  const VekFace_var face = FindFilletFace(provenance, record, edge);
+  if (!face) return std::nullopt;
+  VekListPtrVekGeometry faces;
+  faces.Append(face.Get());
+  feature->InitSearch();
+  return feature->SearchListDrawItem(&faces, record.owner);
 }
 
 static bool IsOfVisibleFillet(const VekDrwHLRBodyRecord& record, VekEdge* edge, const VekIDrawItem_var& item,
@@ -115,5 +124,8 @@ bool FinishFilletLine(const VekDrwHLRBodyRecord& record, VekEdge* edge, const Ve
   item->ClearProvenance();
   item->SetProvFromFillet();
   item->SetRepInstance(record.owner);
+  const VekDrwFilletFaceProv* provenance = FindFilletProvenance(record);
+  if (const VekIFilletLine_var line = provenance ? item : VekIDrawItem_var())
+    line->SetFilletFace(FindFilletFace(*provenance, record, edge));
   return true;
 }

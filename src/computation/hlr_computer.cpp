@@ -5,7 +5,6 @@
 #include "computation/fillet_edges.h"
 #include "computation/line_cutter.h"
 #include "computation/line_pieces.h"
-#include "computation/meshed_faces.h"
 #include "computation/remove_item.h"
 #include "computation/round_borders.h"
 #include "interfaces/view_feature.h"
@@ -227,7 +226,7 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
   const bool isMesh = !record.solid->Body && record.solid->PolyBody;
   std::vector<int> bordersOfMesh;
   if (isMesh) meshOutlines_->BeginBody(record.solid->PolyBody->GetPolyBody(), record.placement);
-  const MeshedFaces meshedFaces(record);
+  meshedFaces_.emplace(record);
   do {
     if (isMesh && browser_->IsSilhouette()) outlineTag_ = meshOutlines_->FindTag(*browser_);
     do {
@@ -243,7 +242,7 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
       if (hasBorders_ && LiesAtBorder(record, *browser_, sight_)) borderLines_.push_back(position);
       items_.push_back(item);
       edgeDressup_->Dress(record, *item);
-      if (isMesh && MovesNoLines()) meshedFaces.AddLine(item, *browser_, *SharedOutlines::Of(view_));
+      if (isMesh && MovesNoLines()) meshedFaces_->AddLine(item, *browser_, *SharedOutlines::Of(view_));
       if (isMesh && edgeDressup_->IsBorderOfDetail()) bordersOfMesh.push_back(position);
       if (record.Is(Record::kFillet) && !FinishFilletLine(record, browser_->Get3DEdge(), item, feature_))
         RemoveItem(item);
@@ -267,6 +266,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   RemoveUnusedPlane();
   sharedCurves_ = {};
   edgeDressup_.reset();
+  meshedFaces_.reset();
   partialEdges_.reset();
   threads_.reset();
   items_.clear();

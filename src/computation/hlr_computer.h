@@ -13,6 +13,7 @@
 #include "computation/edge_provenance.h"
 #include "computation/hlr_manager.h"
 #include "computation/mesh_outlines.h"
+#include "computation/meshed_faces.h"
 #include "computation/partial_section_edges.h"
 #include "computation/sbreak_edges.h"
 #include "computation/shared_curves.h"
@@ -98,4 +99,5 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // Of this pass.
   std::optional<PartialSectionEdges> partialEdges_;
   std::optional<EdgeDressup> edgeDressup_;
+  std::optional<MeshedFaces> meshedFaces_;  // of the body under way
 };

@@ -63,7 +63,8 @@ std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool
   if (!(visibility == 0 || (visibility == 1 && showsHidden) || IsCovered(record))) return std::nullopt;
   handlesSmooth = !browser_->IsSilhouette() && SmoothEdges::IsSmooth(record, *browser_) && !endsCut;
   if (IsCovered(record)) return VekDrwVisible;
-  if (handlesSmooth && smoothEdges_->Hides(record, *browser_)) return VekDrwNotDrawn;
+  VekEdge* edge = record.solid->Body ? browser_->Get3DEdge() : meshedFaces_->FindEdge(*browser_);
+  if (handlesSmooth && smoothEdges_->Hides(record, edge)) return VekDrwNotDrawn;
   return visibility == 0 ? VekDrwVisible : VekDrwHidden;
 }
 

@@ -17,7 +17,7 @@ SectionSteps::SectionSteps(const SectionProfile& section, const VekMathPlane& vi
     const VekMathVector2D aside = project(segment.end - segment.start);
     if (!isBend && (isLast || segment.cuts || std::abs(aside ^ along_) > kAtStep)) continue;
     const VekMathVector2D foot = project(segment.unfolding * segment.start - view.GetOrigin());
-    steps_.push_back({isBend ? 0 : i + 1, {foot.GetX(), foot.GetY()}, {}});
+    steps_.push_back({i + 1, isBend, {foot.GetX(), foot.GetY()}, {}});
   }
 }
 
@@ -54,7 +54,7 @@ bool SectionSteps::GoesOn(const Step& step, double place) {
     if (isLeft && isRight) return true;
     isCut |= isLeft || isRight;
   }
-  return !isCut && !step.segment;
+  return !isCut && step.isBend;
 }
 
 std::vector<SectionSteps::Piece> SectionSteps::Split(const VekMathPoint2D& from,

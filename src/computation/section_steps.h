@@ -24,7 +24,8 @@ class SectionSteps {
   bool IsAtStep(const VekMathPoint2D& from, const VekMathPoint2D& to) const { return Find(from, to) >= 0; }
   // An edge of a cut face, and a point in the middle of the face. Edges that lie at no step are passed over.
   void AddEdge(Part part, const VekMathPoint2D& middle, const VekMathPoint2D& from, const VekMathPoint2D& to);
-  // The number in the profile, from 1, of the step that the line lies at; 0 for a bend, and any other line.
+  // The number in the profile, from 1, of the step that the line lies at, or of the segment that begins at
+  // the bend; 0 for any other line.
   int FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   // A line at a step or bend; empty for any other line.
   std::vector<Piece> Split(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
@@ -39,7 +40,8 @@ class SectionSteps {
     std::vector<Span> left, right;
   };
   struct Step {
-    int segment;  // 0: a bend
+    int segment;
+    bool isBend;
     VekMathPoint2D foot;
     std::map<Part, Cut> cuts;
   };

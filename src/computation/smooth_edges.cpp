@@ -44,26 +44,25 @@ bool SmoothEdges::IsSmooth(const VekDrwHLRBodyRecord& record, const VekHLRResult
   return browser.IsTangent();
 }
 
-bool SmoothEdges::Hides(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser) const {
+bool SmoothEdges::Hides(const VekDrwHLRBodyRecord& record, VekEdge* edge) const {
   if (HidesAll(record)) return true;
-  VekEdge* edge = browser.Get3DEdge();
   VekBody* body = record.solid->RetrievedBody;
   auto curvature = [&](double tolerance) {
     return VekPGMTopTools::GetCurvatureStep(edge, body, nullptr, tolerance);
   };
   if (!enhanced_) {
     const bool wantsAll = Switch::DRW_ALL_BOUNDARIES || areWanted_;
-    if (!wantsAll) return BendsLittle(record, browser);
+    if (!wantsAll) return BendsLittle(record, edge);
     return Switch::DRW_EDGECURV_FILTER && areWanted_ && edge && curvature(0) <= edgeCurvature_;
   }
   if (*enhanced_ == 0) return true;
-  if (*enhanced_ == 1) return BendsLittle(record, browser);
+  if (*enhanced_ == 1) return BendsLittle(record, edge);
   return edge && curvature(0) <= Switch::DRW_SMOOTHEDGE_LIMIT.Real(0.04);
 }
 
-bool SmoothEdges::BendsLittle(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser) const {
-  if (!Switch::FILLET_EDGE_ENHANCED_FILTER) return browser.GetCurvatureStep(0.001) <= curvatureTolerance_;
-  VekEdge* edge = browser.Get3DEdge();
+bool SmoothEdges::BendsLittle(const VekDrwHLRBodyRecord& record, VekEdge* edge) const {
+  if (!Switch::FILLET_EDGE_ENHANCED_FILTER)
+    return VekPGMTopTools::GetCurvatureStep(edge, nullptr, nullptr, 0.001) <= curvatureTolerance_;
   return edge && VekPGMTopTools::GetCurvatureStep(edge, record.solid->RetrievedBody, nullptr,
                                                   curvatureTolerance_) <= 0.0001;
 }

@@ -15,13 +15,13 @@ class SmoothEdges {
 
   // Whether the edge on which the browser stands is one.
   static bool IsSmooth(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser);
-  // Then: whether it is left out.
-  bool Hides(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser) const;
+  // Then: whether it is left out. `edge`: of the exact body; null when there is none.
+  bool Hides(const VekDrwHLRBodyRecord& record, VekEdge* edge) const;
   // Whether the view shows none of the body at all.
   bool HidesAll(const VekDrwHLRBodyRecord& record) const;
 
  private:
-  bool BendsLittle(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser) const;
+  bool BendsLittle(const VekDrwHLRBodyRecord& record, VekEdge* edge) const;
 
   bool areWanted_ = false;
   std::optional<int> enhanced_;  // "GenEnhSmoothEdges" of the view

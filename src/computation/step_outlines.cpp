@@ -66,8 +66,7 @@ void StepOutlines::AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResult
   const Edge edge = Examine(record, browser);
   if (edge.isOfStep && line >= 0) lines_.push_back({line, &record, false});
   if (!edge.cut) return;
-  const bool showsBody = section_.type != VekSectionFacesOnly;
-  if (!edge.isOfStep && showsBody && line >= 0) lines_.push_back({line, &record, true});
+  if (!edge.isOfStep && line >= 0) lines_.push_back({line, &record, true});
   double x = 0, y = 0;
   view_.Project(record.placement * FindMiddle(record, *edge.cut), x, y);
   // Of an unfolded section each piece has a record of its own.
@@ -88,18 +87,20 @@ static std::optional<Ends> FindEnds(const IDMCurve2D_var& line) {
   return Ends{{points[0], points[1]}, {points[2], points[3]}};
 }
 
+void StepOutlines::Name(VekIDrawItem& item, int segment) const {
+  if (!segment) return;
+  item.SetSectionData(section_.segments[segment - 1].line);
+  item.SetOperatorSegmentNumber(segment);
+}
+
 void StepOutlines::Draw(LinePieces& lines, const EdgeDressup& dressup) {
   for (const auto& [line, record, isOfModel] : std::exchange(lines_, {})) {
     const VekIDrawItem_var item = lines.GetItems()[line];
     if (item->IsNull() || VekDrwIsHiddenLine(item->GetShowMode())) continue;
     const std::optional<Ends> ends = FindEnds(item);
     if (!ends) continue;
-    // No edge of the model stands behind the line: by this it is found again.
-    const int segment = isOfModel ? 0 : steps_.FindSegment(ends->from, ends->to);
-    if (segment) {
-      item->SetSectionData(section_.segments[segment - 1].line);
-      item->SetOperatorSegmentNumber(segment);
-    }
+    if (!isOfModel || !item->GetProvFaces(0, 0).Size()) Name(*item, steps_.FindSegment(ends->from, ends->to));
+    if (section_.type == VekSectionFacesOnly && isOfModel) continue;  // it looks as it should
     auto dress = [&](VekIDrawItem& piece, bool goesOn) {
       if (goesOn == !isOfModel) return;  // it looks like that already
       if (goesOn) return dressup.MakeLookLikeSection(piece, *record);

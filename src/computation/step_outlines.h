@@ -37,6 +37,8 @@ class StepOutlines {
     const VekDrwHLRBodyRecord* record;
     bool isOfModel;  // an edge of the model ends the cut face just there
   };
+  // No edge of the model stands behind such a line: by its place in the profile it is found again.
+  void Name(VekIDrawItem& item, int segment) const;
   const SectionProfile& section_;
   const VekMathPlane view_;
   SectionSteps steps_;

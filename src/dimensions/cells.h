@@ -1,6 +1,7 @@
 // How each constraint can be shown in each view.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "platform/annotation/dimensions.h"
@@ -14,6 +15,9 @@ struct VekGenDimCell {
   VekIDrawItem_var item;       // shows one of the elements
   int mathIndex = 0;
   VekDrwDimType kind = VekDimDistance;
+
+  // Of the constrained elements.
+  int CountDrawn() const { return std::min((visibility + 1) / 2, 2); }
 };
 
 // Positions count from 1.

@@ -4,6 +4,7 @@
 #include "dimensions/dimension_services.h"
 #include "platform/annotation/dimension_layout.h"
 #include "platform/dialogs/application.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "startup/drafting_settings.h"
@@ -151,7 +152,7 @@ void VekGenDimStorage::GenerateAll(ExistingDimensions& existing) {
     if (known && known->GetStatus() == kForced) continue;
     const VekIView_var best = ChooseBestView(found_, constraint, options_.withoutItems).best;
     if (!best) {
-      if (known && !IsShown(known)) known->PutOutOfSight();
+      if (known) known->PutOutOfSight();
       continue;
     }
     if (known) {
@@ -177,31 +178,41 @@ VekGenDimStorage::Made VekGenDimStorage::Generate(int position, const VekIView_v
   return made;
 }
 
-// A view that was turned, or whose part was, may not show it any more.
-bool VekGenDimStorage::IsShown(const VekIDrwDimDimension_var& dimension) const {
-  const VekIView_var view = VekIDrwEltInView_var(dimension)->GetView();
-  const VekGenDimCell* cell = view ? found_.FindCell(dimension->GetConstraint(), view) : nullptr;
-  return dimension->IsInSight() && (!cell || cell->state != VekDimHidden);
+static bool IsCut(const VekIView_var& view) {
+  const VekIGenerSpec_var parameters = view;
+  return parameters && (parameters->GetSection() || parameters->GetBreakout());
 }
 
-void VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {
+// A view that was turned, or whose part was, may not show it any more. One that was cut may lack an end.
+bool VekGenDimStorage::IsShown(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) const {
+  const VekIView_var view = VekIDrwEltInView_var(dimension)->GetView();
+  const VekIDimCst_var constraint = dimension->GetConstraint();
+  const VekGenDimCell* cell = view ? found_.FindCell(constraint, view) : nullptr;
+  if (!dimension->IsInSight() || !cell) return dimension->IsInSight();
+  return cell->state != VekDimHidden &&
+         (!IsCut(view) || cell->CountDrawn() >= found_.FindCell(constraint, best)->CountDrawn());
+}
+
+bool VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {
   const VekIView_var now = VekIDrwEltInView_var(dimension)->GetView();
   const VekIDrwDrwDimMdl_var model = dimension;
+  const bool wasOutOfSight = !dimension->IsInSight();
   // The same part may be seen in another place of the product.
-  if (model && !dimension->IsInSight()) model->ChangePlace(object_.instance);
+  if (model && wasOutOfSight) model->ChangePlace(object_.instance);
   const VekUnicodeString name = VekISpecObject_var(dimension)->GetDisplayName();
-  const bool moves = now && (!IsShown(dimension) || ReadDraftingSetting("GenDimAutoTrans", 0));
+  const bool moves = now && (!IsShown(dimension, best) || ReadDraftingSetting("GenDimAutoTrans", 0));
   statusDimension_ = dimension;
   if (!moves || now->IsEqual(best)) {
     statusText_.Append("Constraint Already represented by Dimension : ");
     statusText_.Append(name);
-    return;
+    return wasOutOfSight;
   }
   if (model) model->ChangeView(VekIDftView_var(best));
   for (const VekUnicodeString& part :
        {VekUnicodeString("Transfert of Dimension : "), name, VekUnicodeString(" in view : "),
         VekISpecObject_var(best)->GetDisplayName()})
     statusText_.Append(part);
+  return true;
 }
 
 // ---- Size by size ----
@@ -225,14 +236,16 @@ void VekGenDimStorage::NextIteration(int& finished) {
     const VekIView_var best = ChooseBestView(found_, constraint, options_.withoutItems).best;
     if (!best) continue;
     if (known) {
-      Reuse(known, best);
+      const VekIView_var before = VekIDrwEltInView_var(known)->GetView();
+      if (!Reuse(known, best)) return;
+      VekLayOutDimensions(before);
     } else {
       const VekIDrwPropTBManager_var toolbar = FindToolbar();
       statusText_.Append("Creation of Dimension : ");
       statusDimension_ = Generate(current_, best, toolbar, toolbar ? 0 : 1).dimension;
       if (statusDimension_) statusText_.Append(VekISpecObject_var(statusDimension_)->GetDisplayName());
     }
-    LayOut();
+    VekLayOutDimensions(best);
     return;
   }
   finished = 1;

@@ -88,9 +88,10 @@ class VekGenDimStorage : public VekIGenDimStorage {
                 int toolbarFlag);
   VekIDrwDimDimension_var FindKnown(const ExistingDimensions& existing,
                                     const VekIDimCst_var& constraint) const;
-  bool IsShown(const VekIDrwDimDimension_var& dimension) const;
-  // Into the best view, when the user wants that or its own one can't show it. Tells it in the status.
-  void Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best);
+  bool IsShown(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) const;
+  // Into the best view, when the user wants that or its own one can't show it. Tells it in the status. False
+  // when all stays as it is.
+  bool Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best);
   VekIDimCst_var GetConstraint(int position) const { return found_.constraints[position]; }
 
   const VekISheet_var sheet_;

@@ -11,13 +11,8 @@
 
 // Those that bear the name, or were raised on an element of a sketch.
 static std::vector<VekCell*> ListFaces(const VekBaseUnknown_var& element) {
-  VekListValVekBaseUnknown_var names;
-  const VekISpecObject_var inSketch = VekI2DWFGeometry_var(element);
-  const VekITerTechRes_var sketch = inSketch ? inSketch->GetFather() : VekISpecObject_var();
-  if (sketch)
-    sketch->GetBRepAccesses(element, names);
-  else
-    names.Append(element);
+  VekListValVekBaseUnknown_var names = VekListWalls(element);
+  names.Append(element);
   std::vector<VekCell*> faces;
   for (const VekIBRepAccess_var name : names) {
     VekListPtrVekCell cells;
@@ -28,15 +23,24 @@ static std::vector<VekCell*> ListFaces(const VekBaseUnknown_var& element) {
   return faces;
 }
 
+// A thread has the diameter of its bolt, and tells more.
+static bool IsOfThread(const VekIDimCst_var& constraint) {
+  return VekIPrtTechResThread_var(VekISpecObject_var(constraint)->GetFather());
+}
+
 const std::vector<ToldDistances::Faces>& ToldDistances::GetFaces(const VekIDimCst_var& constraint) {
   const auto [known, isNew] = known_.try_emplace(constraint->GetImpl(0));
-  if (!isNew || GetConstraintType(constraint) != VekCstLength) return known->second;
+  std::vector<Faces>& between = known->second;
+  if (!isNew || IsOfThread(constraint)) return between;
+  const int type = GetConstraintType(constraint);
+  const bool isRound = type == VekCstCylinder || type == VekCstRadius;
   const ConstrainedElements elements(constraint);
-  if (!elements.first || !elements.second) return known->second;
-  const std::vector<VekCell*> first = ListFaces(elements.first), second = ListFaces(elements.second);
+  if (!isRound && (type != VekCstLength || !elements.second)) return between;
+  const std::vector<VekCell*> first = ListFaces(elements.first),
+                              second = isRound ? first : ListFaces(elements.second);
   for (VekCell* one : first)
-    for (VekCell* other : second) known->second.emplace_back(std::minmax(one, other));
-  return known->second;
+    for (VekCell* other : second) between.emplace_back(std::minmax(one, other));
+  return between;
 }
 
 bool ToldDistances::HaveOther(const VekIDimCst_var& constraint) {

@@ -1,5 +1,5 @@
-// Which distances of a part are told already: features that have a thickness in common each bring a size of
-// it, and a sheet needs one.
+// Which distances and diameters of a part are told already: features that have a thickness in common, or a
+// round face, each bring a size of it, and a sheet needs one.
 #pragma once
 
 #include <map>
@@ -12,7 +12,7 @@ VEK_HANDLES(VekCell);
 
 class ToldDistances {
  public:
-  // True when another constraint that was added measures between the same two faces. What has a tolerance of
+  // True when another constraint that was added measures the same faces. What has a tolerance of
   // its own says more than the others.
   bool HaveOther(const VekIDimCst_var& constraint);
   void Add(const VekIDimCst_var& constraint);

@@ -10,6 +10,7 @@
 #include "interfaces/view_request.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/link_services.h"
@@ -206,6 +207,7 @@ void VekDrwSRAxisLineWithProvImpl::ApplyOverruns(VekIDrwAxisLine& axisLine) cons
 }
 
 static void SetLooks(VekBaseUnknown* line, VekVisPropertiesValues looks) {
+  const vek::dress_up::NobodysChoice choice;
   if (VekIVisProperties_var properties = line)
     properties->SetPropertiesAtt(looks, VekPropertyAll, VekGeomLines);
 }

@@ -28,6 +28,8 @@ bool IsChangedByUser(VekBaseUnknown* mark) {
            VekVisPropertiesValues own, standard;
            looks->GetPropertiesAtt(own, VekPropertyAll, type);
            looks->GetStandardProperties(standard, VekPropertyAll, type);
+           for (const VekVisPropertyType property : {VekPropertyColor, VekPropertyShow})
+             if (vek::dress_up::IsOfProduct(mark, property)) own.Take(standard, property);
            return !(own == standard);
          });
 }

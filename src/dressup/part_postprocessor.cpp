@@ -616,23 +616,31 @@ VekDrwPartPostprocessor::Centered<Interface>::Centered(const VekHandle<Interface
   isPublished = VekDrwAxlCtrlThdServices::IsGeneratedSR(line);
 }
 
+// A part that comes back brings the mark that the user changed to where the hole behind it has a new one.
+template <class Mark>
+static Mark* ChooseMark(Mark* known, Mark& other) {
+  const bool isBetter = known && known != &other && !IsChangedByUser(known->element);
+  return !known || (isBetter && IsChangedByUser(other.element)) ? &other : known;
+}
+
 VekDrwPartPostprocessor::CenterLine* VekDrwPartPostprocessor::FindCenterLine(const VekMathPoint2D& center) {
+  CenterLine* found = nullptr;
   for (std::size_t i : placesOfCenterLines_.Find(center, tolerance_))
     if (CenterLine& line = centerLines_[i]; line.radius >= 0 && line.center.DistanceTo(center) < tolerance_)
-      return &line;
-  return nullptr;
+      found = ChooseMark(found, line);
+  return found;
 }
 
 // Of several threads with one centre the one with that radius, else the first.
 VekDrwPartPostprocessor::Thread* VekDrwPartPostprocessor::FindThread(const Circle& circle) {
-  Thread* first = nullptr;
+  Thread *first = nullptr, *same = nullptr;
   for (std::size_t i : placesOfThreads_.Find(circle.center, tolerance_)) {
     Thread& thread = threads_[i];
     if (thread.radius < 0 || thread.center.DistanceTo(circle.center) >= tolerance_) continue;
-    if (std::abs(thread.radius - circle.radius) < tolerance_) return &thread;
+    if (std::abs(thread.radius - circle.radius) < tolerance_) same = ChooseMark(same, thread);
     if (!first) first = &thread;
   }
-  return first;
+  return same ? same : first;
 }
 
 void VekDrwPartPostprocessor::TieTo(CenterLine& line, const ShownCircle& circle) {

@@ -1,6 +1,7 @@
 #include "dressup/symbolic_rep.h"
 
 #include "links/generation_context.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/link_services.h"
 #include "platform/products/occurrences.h"
@@ -227,6 +228,7 @@ void VekDrwSRImpl::ApplyGraphicProperties(VekBaseUnknown* element) const {
                       {VekPropertyColor, VekGeomPoints}, {VekPropertySymbol, VekGeomPoints}};
   VekIVisProperties_var properties = element;
   if (!properties || !graphicProperties_) return;
+  const vek::dress_up::NobodysChoice choice;
   VekVisPropertiesValues values = *graphicProperties_;
   for (const auto& [property, geometry] : kAssignments)
     properties->SetPropertiesAtt(values, property, geometry);

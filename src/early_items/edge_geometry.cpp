@@ -343,7 +343,9 @@ HRESULT VekDrawEdgeIDMCurve2DExt::EvalCenterDirections(int count, const double* 
   VekPCurve* curve = Curve();
   if (!curve) return E_FAIL;
   const bool isLine = dynamic_cast<VekPLine*>(curve);
-  const double tolerance = GetTolerance();
+  // A spline may be all but straight; a circle is round, however large.
+  const bool isRound = dynamic_cast<VekPCircle*>(curve) || dynamic_cast<VekPEllipse*>(curve);
+  const double tolerance = isRound ? 0 : GetTolerance();
   for (int i = 0; i < count; ++i) {
     VekMathVector2D d1, d2, toCenter;
     double curvature = 0;

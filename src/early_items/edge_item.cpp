@@ -23,6 +23,8 @@ VEK_EXTENSION(VekEarlyGenItemExt, VekDataExtension, "VekEarlyGenItem")
 VEK_ANSWERS(VekEarlyGenItemExt, VekIDrawItem)
 VEK_ANSWERS(VekEarlyGenItemExt, VekICoverableEdge)
 VEK_ANSWERS(VekEarlyGenItemExt, LifeCycleObject)
+VEK_ANSWERS(VekEarlyGenItemExt, VekIDftGenReadFields)
+VEK_ANSWERS(VekEarlyGenItemExt, VekIFilletLine)
 
 using Data = VekGenItemData;
 
@@ -69,6 +71,13 @@ void VekEarlyGenItemExt::SetProvFromFillet() {
 }
 int VekEarlyGenItemExt::IsFromFillet() {
   return Flags() & Data::kFromFillet;
+}
+void VekEarlyGenItemExt::SetFilletFace(const VekFace_var& face) {
+  if (face && Early()) Data(Early()).SetFilletFace(static_cast<int>(face->GetPersistentTag()));
+}
+VekFace_var VekEarlyGenItemExt::GetFilletFace() {
+  return Early() ? FindInPart(VekDrwItemAdpt::GetRepInstance(), Data(Early()).GetFilletFace(), 1)
+                 : VekGeometry_var();
 }
 HRESULT VekEarlyGenItemExt::SetInverted() {
   SetFlags(Flags() | Data::kInverted);
@@ -120,6 +129,11 @@ HRESULT VekEarlyGenItemExt::ResetCache() {
   persistent_.reset();
   temporary_.reset();
   return S_OK;
+}
+
+void VekEarlyGenItemExt::ForgetReadFields() {
+  VekDrwItemAdpt::ForgetReadFields();
+  persistent_.reset();
 }
 
 // ---- Persistent provenance ----
@@ -449,6 +463,13 @@ bool BreaksTies(int version) {
 
 }  // namespace
 
+// Faces know their normals in the coordinates of their part, wherever that stands.
+VekMathVector VekEarlyGenItemExt::GetSightInPart(const VekMathPlane& projection) {
+  const std::unique_ptr<VekMathTransformation> placement(VekDrwItemAdpt::GetTransfo());
+  const VekMathVector towardsEye = projection.GetNormal();
+  return placement ? placement->Inverse() * towardsEye : towardsEye;
+}
+
 HRESULT VekEarlyGenItemExt::ChooseFace(VekFace*& chosen) {
   VekListPtrVekFace* found = nullptr;
   if (!persistent_ || FAILED(persistent_->GetListOfFace(&found))) return E_INVALIDARG;
@@ -462,7 +483,7 @@ HRESULT VekEarlyGenItemExt::ChooseFace(VekFace*& chosen) {
   int version = 1;
   if (VekIDftGenVersion_var view = Early()->GetOwner()) view->GetGenVersion(&version);
 
-  FaceChooser chooser(parameters->GetProjectionPlane().GetNormal(), BreaksTies(version),
+  FaceChooser chooser(GetSightInPart(parameters->GetProjectionPlane()), BreaksTies(version),
                       persistent_->FirstEdge());
   HRESULT rc = S_FALSE;
   for (VekFace* face : *faces) {

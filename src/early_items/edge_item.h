@@ -11,12 +11,13 @@
 
 // Keeps identifiers and flags in its early object and fetches all else on demand. Provenance is persistent,
 // stored as tags of faces and edges, or temporary, in memory only.
-class VekEarlyGenItemExt : public VekDrwItemAdpt, public VekICoverableEdge {
+class VekEarlyGenItemExt : public VekDrwItemAdpt, public VekICoverableEdge, public VekIFilletLine {
   VEK_COMPONENT(VekEarlyGenItemExt, VekDrwItemAdpt)
  public:
   ~VekEarlyGenItemExt() override;
   void remove(int mode = 0) override;
   HRESULT ResetCache() override;
+  void ForgetReadFields() override;
 
   VekListPtrVekFace GetProvFaces(unsigned char load, unsigned char compute) override;
   VekListPtrVekEdge* GetProvEdges(unsigned char load, unsigned char compute) override;
@@ -41,6 +42,8 @@ class VekEarlyGenItemExt : public VekDrwItemAdpt, public VekICoverableEdge {
   char GetShowMode() override;
   void SetProvFromFillet() override;
   int IsFromFillet() override;
+  void SetFilletFace(const VekFace_var& face) override;
+  VekFace_var GetFilletFace() override;
   HRESULT IsInverted() override;
   HRESULT SetInverted() override;
   HRESULT IsVolatile() override { return E_FAIL; }
@@ -84,6 +87,7 @@ class VekEarlyGenItemExt : public VekDrwItemAdpt, public VekICoverableEdge {
   HRESULT LoadProvenance(unsigned char load);
   // The list that getters answer from; may be null.
   VekDftGenProvList* CurrentList(unsigned char load);
+  VekMathVector GetSightInPart(const VekMathPlane& projection);
   HRESULT ChooseFace(VekFace*& face);
 
   std::unique_ptr<VekDftGenProvList> persistent_, temporary_;

@@ -1,5 +1,7 @@
 #include "early_items/gen_item_data.h"
 
+#include <algorithm>
+
 // The provenance tail, with n cells:
 //   part         cells from field 8 on, then -1 once they are complete
 //   older model  their owner in field 8, cells from field 9 on
@@ -58,6 +60,15 @@ void VekGenItemData::ClearCells() {
   for (int i = 0; i < count; ++i) early_->SetInteger(0, kFirstCell + i);
   early_->SetInteger(0, kCellCount);
   early_->CloseModification();
+}
+
+// In the place of the first cell.
+void VekGenItemData::SetFilletFace(int tag) {
+  if (CountCells() == 0) early_->SetInteger(tag, kFirstCell);
+}
+int VekGenItemData::GetFilletFace() const {
+  const bool isOfFillet = early_->GetInteger(kFlags) & kFromFillet;
+  return isOfFillet && CountCells() == 0 ? std::max(early_->GetInteger(kFirstCell), 0) : 0;
 }
 
 void VekGenItemData::SetDittos(DocumentKind kind, const VekRawCollint& dittos) {

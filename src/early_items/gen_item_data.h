@@ -44,6 +44,9 @@ class VekGenItemData {
   void CloseCells();
   bool AreCellsClosed() const;
   void ClearCells();
+  // The tag of the face that a line without cells stands for; 0 for none.
+  void SetFilletFace(int tag);
+  int GetFilletFace() const;
 
   // The dittos through which an older model reaches the cells. Of a part only their number is stored: it
   // reads as so many zeros.

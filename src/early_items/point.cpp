@@ -13,6 +13,7 @@
 
 VEK_EXTENSION(VekEarlyGenPointExt, VekDataExtension, "VekEarlyGenPoint")
 VEK_ANSWERS(VekEarlyGenPointExt, VekIEarlyGenPoint)
+VEK_ANSWERS(VekEarlyGenPointExt, VekIDftGenResetData)
 VEK_EXTENSION(VekEarlyGenPoint2DEquivalentGeometryExt, VekCodeExtension, "VekEarlyGenPoint")
 VEK_ANSWERS(VekEarlyGenPoint2DEquivalentGeometryExt, VekI2DEquivalentGeometry)
 VEK_ANSWERS(VekEarlyGenPoint2DEquivalentGeometryExt, VekIDrwGeometry)
@@ -56,6 +57,12 @@ HRESULT VekEarlyGenPointExt::GetRepInstance(VekIDftLinkableObject** instance) {
     if (VekIDftGenExternalLink_var link = Early()->GetObject(kRepInstance))
       link->GetProductLink(repInstance_.Receive());
   return repInstance_ ? repInstance_.GiveTo(instance) : E_FAIL;
+}
+
+HRESULT VekEarlyGenPointExt::ResetData() {
+  repInstance_ = nullptr;
+  persistent_ = nullptr;
+  return S_OK;
 }
 
 // ---- Provenance ----
@@ -210,7 +217,6 @@ HRESULT VekEarlyGenPointIDMPoint2DExt::GetPointCoordinates(double point[2]) {
 // ---- Name ----
 
 void VekEarlyGenPointAliasExt::SetAlias(const VekUnicodeString& alias) {
-  alias_ = alias;
   if (VekIEarlySpec_var early = GetImpl(0)) early->SetString(alias, kAlias);
   RecordChange();
 }
@@ -226,8 +232,8 @@ void VekEarlyGenPointAliasExt::RecordChange() {
     table->AddInstanceMgt(geometry, kName);
 }
 VekUnicodeString VekEarlyGenPointAliasExt::GetAlias() {
-  VekIEarlySpec_var early = GetImpl(0);
-  if (!alias_.IsEmpty() || !early) return alias_;
-  if (early->HasField(VekStringAttribute, kAlias)) return alias_ = early->GetString(kAlias);
+  const VekIEarlySpec_var early = GetImpl(0);
+  if (!early) return {};
+  if (early->HasField(VekStringAttribute, kAlias)) return early->GetString(kAlias);
   return VekMsgCatalog::BuildMessage("VekEarlyGenPoint", "VekEarlyGenPoint.Alias");
 }

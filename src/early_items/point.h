@@ -6,7 +6,7 @@
 #include "platform/drafting/links.h"
 #include "platform/runtime/documents.h"
 
-class VekEarlyGenPointExt : public VekIEarlyGenPoint {
+class VekEarlyGenPointExt : public VekIEarlyGenPoint, public VekIDftGenResetData {
   VEK_COMPONENT(VekEarlyGenPointExt)
  public:
   // Fields of its block. Real 1 and 2 are x and y.
@@ -23,6 +23,7 @@ class VekEarlyGenPointExt : public VekIEarlyGenPoint {
   HRESULT ResetTemporaryProv() override;
   HRESULT InitData() override;
   HRESULT GetRepInstance(VekIDftLinkableObject** instance) override;
+  HRESULT ResetData() override;
 
  private:
   VekIEarlySpec_var Early() { return GetImpl(0); }
@@ -55,8 +56,6 @@ class VekEarlyGenPointAliasExt : public VekIAlias {
 
  private:
   void RecordChange();
-
-  VekUnicodeString alias_;
 };
 
 class VekEarlyGenPointIDMPoint2DExt : public IDMPoint2D {

@@ -17,6 +17,12 @@
 VEK_EXTENSION(VekDftGenPointItem, VekDataExtension, "VekEarlyGenPoint")
 VEK_ANSWERS(VekDftGenPointItem, VekIDrawItem)
 VEK_ANSWERS(VekDftGenPointItem, LifeCycleObject)
+VEK_ANSWERS(VekDftGenPointItem, VekIDftGenReadFields)
+
+void VekDftGenPointItem::ForgetReadFields() {
+  VekDrwItemAdpt::ForgetReadFields();
+  if (const VekIDftGenResetData_var point = GetImpl(0)) point->ResetData();
+}
 
 // ---- Provenance ----
 

@@ -10,6 +10,7 @@ class VekDftGenPointItem : public VekDrwItemAdpt {
  public:
   static constexpr int kGeometryTag = 3;
 
+  void ForgetReadFields() override;
   int GetTypeDoc() override { return 2; }
   VekISpecObject_var GetSectionData() override { return nullptr; }
   HRESULT GetSectionDataCut(VekISpecObject** sectionData, int& cut) override;

@@ -8,6 +8,7 @@ class VekMathBox2D;
 class VekMathPlane;
 class VekMathTransformation;
 enum VekDftGenOcclusionType : int;
+VEK_HANDLES(VekFace);
 VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekISpecObject);
 
@@ -74,6 +75,16 @@ class VekICoverableEdge : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekICoverableEdge);
 
+// Answered by generated edges. A line that stands for a fillet names no cell of the model; by this face, what
+// the user changed on it is found again.
+class VekIFilletLine : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIFilletLine)
+  virtual void SetFilletFace(const VekFace_var& face) = 0;
+  // Null for all other edges, and in older drawings.
+  virtual VekFace_var GetFilletFace() = 0;
+};
+VEK_HANDLES(VekIFilletLine);
+
 // Answered by generated areas.
 class VekIAreaOfFace : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIAreaOfFace)
@@ -111,3 +122,10 @@ class VekIDftGenResetData : public virtual VekBaseUnknown {
   virtual HRESULT ResetData() = 0;
 };
 VEK_HANDLES(VekIDftGenResetData);
+
+// Items keep at hand what they read from their fields. An undo changes these without telling them.
+class VekIDftGenReadFields : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftGenReadFields)
+  virtual void ForgetReadFields() = 0;
+};
+VEK_HANDLES(VekIDftGenReadFields);

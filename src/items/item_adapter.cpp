@@ -121,6 +121,14 @@ HRESULT VekDrwItemAdpt::ResetCache() {
   return S_OK;
 }
 
+// What stands in no field stays as it is, but for the priorities: the looks that they defend may be gone.
+void VekDrwItemAdpt::ForgetReadFields() {
+  geometry_ = nullptr;
+  persistentBody_ = nullptr;
+  repInstance_ = nullptr;
+  state_ &= ~kPriorities;
+}
+
 void VekDrwItemAdpt::SetTypeDoc(int type) {
   state_ = (state_ & ~kDocumentType) | (type & kDocumentType);
 }

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "interfaces/early_objects.h"
 #include "interfaces/view_feature.h"
 #include "items/draw_item_base.h"
 #include "platform/features/behaviour.h"
@@ -10,11 +11,12 @@
 // Reads and writes the fields of an early object by numbers that the derived class names; -1: it has no such
 // field. Whenever provenance changes, the item leaves the view's reverse tables before and enters them again
 // afterwards.
-class VekDrwItemAdpt : public VekDrawItemBase, public VekSpecLifeCycleObjectExt {
+class VekDrwItemAdpt : public VekDrawItemBase, public VekSpecLifeCycleObjectExt, public VekIDftGenReadFields {
   VEK_COMPONENT(VekDrwItemAdpt, VekSpecLifeCycleObjectExt)
  public:
   void remove(int mode = 0) override;
   virtual HRESULT ResetCache();
+  void ForgetReadFields() override;
 
   HRESULT SetTemporaryProvBody(const VekBody_var& body) override;
   HRESULT GetTemporaryProvBody(VekBody_var& body) override;
@@ -87,7 +89,7 @@ class VekDrwItemAdpt : public VekDrawItemBase, public VekSpecLifeCycleObjectExt 
   VekBody_var temporaryBody_;
 
  private:
-  static constexpr std::uint64_t kDocumentType = 0x7F, kTemporary = 0x80;
+  static constexpr std::uint64_t kDocumentType = 0x7F, kTemporary = 0x80, kPriorities = ~std::uint64_t{0xFF};
 
   // Whether a weaker priority is refused: not in views of some older versions.
   bool ApplyPriority();

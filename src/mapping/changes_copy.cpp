@@ -10,6 +10,7 @@
 #include "mapping/element_list.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/views.h"
@@ -99,8 +100,11 @@ void BlackenLines(const VekIDftView_var& view, const Links& objects) {
     }
     VekVisPropertiesValues black;
     black.SetColor(0, 0, 0);
-    if (VekIVisProperties_var properties = line; properties && objects.Has(object))
-      properties->SetPropertiesAtt(black, VekPropertyColor, VekGeomLines);
+    const VekIVisProperties_var properties = line;
+    if (!properties || !objects.Has(object)) continue;
+    properties->ResetPropertiesAtt(VekPropertyColor, VekGeomLines);
+    const vek::dress_up::NobodysChoice choice;
+    properties->SetPropertiesAtt(black, VekPropertyColor, VekGeomLines);
   }
 }
 

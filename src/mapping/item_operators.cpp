@@ -5,8 +5,16 @@
 #include "platform/geometry/topology.h"
 #include "platform/sketch/curves.h"
 
+// The lines of cut faces count as uncut. Those at a step or bend of the profile come from it all the same.
+static VekISpecObject_var FindSectionData(VekIDrawItem& item) {
+  VekISpecObject_var data = item.GetSectionData();
+  int cut = 0;
+  if (!data && item.GetOperatorSegmentNumber() > 0) item.GetSectionDataCut(data.Receive(), cut);
+  return data;
+}
+
 VekISpecObject_var GetHLROperatorFromGenItem(VekIDrawItem* item) {
-  const VekISpecObject_var data = item ? item->GetSectionData() : VekISpecObject_var();
+  const VekISpecObject_var data = item ? FindSectionData(*item) : VekISpecObject_var();
   if (!data) return nullptr;
   // The data of a breakout are the lines of its profile.
   const VekISpecObject_var profile = data->GetFather();

@@ -46,10 +46,13 @@ ItemOrigin::ItemOrigin(const VekIDrawItem_var& item, const VekIView_var& view)
     faces = {faces[1]};
     edges.RemoveAll();
   }
+  const VekIFilletLine_var line = item;
+  const VekFace_var fillet = line && !faces.Size() && !edges.Size() ? line->GetFilletFace() : VekFace_var();
+  if (fillet) faces.Append(fillet.Get());
   if (!faces.Size() && !edges.Size()) *vertex.Receive() = item->GetProvVertex(1, 0);
   isPoint = vertex && !thread;
   VekIGenerSpec_var parameters = view;
-  if (faces.Size() == 1 && !edges.Size() && !thread && !viewOperator && parameters)
+  if (faces.Size() == 1 && !fillet && !edges.Size() && !thread && !viewOperator && parameters)
     outlineSide = VekFindOutlineSide(*item, *faces[1], parameters->GetProjectionPlane());
 }
 

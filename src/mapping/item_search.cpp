@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "interfaces/early_objects.h"
 #include "mapping/item_operators.h"
 #include "mapping/outline_side.h"
 #include "platform/drafting/views.h"
@@ -177,6 +178,18 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
   return found;
 }
 
+// Lines that stand for a fillet name no face, so that no search by faces meets them.
+Items FindFilletLines(const VekIHlrView_var& view, VekFace& fillet, const VekIProduct_var& product,
+                      const ItemFilter& filter) {
+  Items found = view->GetDrawItemList();
+  Keep(found, [&](const VekIDrawItem_var& item) {
+    const VekIFilletLine_var line = item->IsFromFillet() ? item : VekIDrawItem_var();
+    const VekFace_var face = line && filter.Accepts(*item) ? line->GetFilletFace() : VekFace_var();
+    return face && face->IsEqual(&fillet) && VekIProduct_var(item->GetProduct()) == product;
+  });
+  return found;
+}
+
 // One side of its profile, or all of them for an element that names none.
 Items FindByOperator(const VekIHlrView_var& view, VekGenItemMappingElt2& element) {
   VekISpecObject_var wanted;
@@ -266,6 +279,8 @@ std::optional<FoundItems> FindAllPieces(const VekIHlrView_var& view, VekGenItemM
     found.items = FindByFlatFaces(search, faces, filter);
   } else if (!isOfOperator && (faces.Size() || groups.Size())) {
     found.items = FindByFaceGroups(search, faces, groups, filter);
+    if (!found.items.Size() && filter.isFromFillet && faces.Size() == 1)
+      found.items = FindFilletLines(view, *faces[1], element.GetProduct(), filter);
   } else if (VekVertex* vertex = element.GetProvVertex()) {
     found.isPoint = true;
     found.items = search.Find(vertex);

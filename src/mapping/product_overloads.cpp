@@ -7,6 +7,7 @@
 #include "mapping/overload_info.h"
 #include "mapping/raster_items.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/views.h"
@@ -76,6 +77,13 @@ class OverloadWriter {
                                      type == VekPropertyShow ? VekGeomObject : VekGeomLines);
       }
     if (changed) Tell(object, *properties, toldAs);
+  }
+  // What the user chose for the line itself wins.
+  void WriteMark(VekBaseUnknown* mark, VekVisPropertyType type) const {
+    const VekIVisProperties_var properties = mark;
+    if (!properties || !overload_.Has(type) || vek::dress_up::IsChosenByUser(mark, type)) return;
+    vek::dress_up::SetLookOfProduct(mark, type, overload_.GetValues());
+    Tell(mark, *properties, type);
   }
   bool HasColorOrShow() const { return overload_.Has(VekPropertyColor) || overload_.Has(VekPropertyShow); }
 
@@ -153,6 +161,14 @@ Axes AxesOf(const VekIView_var& view) {
   return axes;
 }
 
+// They outlast the update, and may stand for another product now.
+void TakeBackLooks(Axes& axes) {
+  for (auto& [place, lines] : axes)
+    for (const VekIDrwDressUp_var& line : lines)
+      for (const VekVisPropertyType type : {VekPropertyShow, VekPropertyColor})
+        if (vek::dress_up::IsOfProduct(line, type)) vek::dress_up::TakeBackLookOfProduct(line, type);
+}
+
 }  // namespace
 
 void ApplyOverloads(const ElementList& elements, VekIGenItemMappingTable& table, bool tellsView) {
@@ -163,6 +179,7 @@ void ApplyOverloads(const ElementList& elements, VekIGenItemMappingTable& table,
   if (!overloads.Size()) return;
   Areas areas = ListByProduct(view->GetShapeList());
   Axes axes = AxesOf(elements.GetView());
+  TakeBackLooks(axes);
   VekIModelEvents_var events = tellsView ? VekBaseUnknown_var(view) : VekBaseUnknown_var();
   const VekUnrecordedChange change(&table);
   view->InitSearch(0);
@@ -181,8 +198,8 @@ void ApplyOverloads(const ElementList& elements, VekIGenItemMappingTable& table,
       writer.Write(shape, {VekPropertyShow}, VekPropertyShow);
     }
     for (const VekIDrwDressUp_var& line : axes.FindOrAdd(representation)) {
-      writer.Write(line, {VekPropertyShow}, VekPropertyShow);
-      writer.Write(line, {VekPropertyColor}, VekPropertyColor);
+      writer.WriteMark(line, VekPropertyShow);
+      writer.WriteMark(line, VekPropertyColor);
     }
   }
 }

@@ -18,6 +18,7 @@
 
 VEK_EXTENSION(VekEarlyHRVStabilizerExt, VekDataExtension, "VekEarlyHRVStabilizer")
 VEK_ANSWERS(VekEarlyHRVStabilizerExt, VekIDftHRVStabilizer)
+VEK_ANSWERS(VekEarlyHRVStabilizerExt, VekIDftGenResetData)
 
 namespace {
 
@@ -67,6 +68,11 @@ HRESULT VekEarlyHRVStabilizerExt::GetRepInstance(VekIDftLinkableObject** instanc
                                             instance_.Receive());
   }
   return instance_ ? instance_.GiveTo(instance) : E_FAIL;
+}
+
+HRESULT VekEarlyHRVStabilizerExt::ResetData() {
+  instance_ = nullptr;
+  return S_OK;
 }
 
 HRESULT VekEarlyHRVStabilizerExt::SetBodyTag(int tag) {

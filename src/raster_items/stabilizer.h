@@ -5,10 +5,11 @@
 // again when somebody asks for them.
 #pragma once
 
+#include "interfaces/early_objects.h"
 #include "platform/drafting/generated_items.h"
 #include "visualisation/raster_rep.h"
 
-class VekEarlyHRVStabilizerExt : public VekIDftHRVStabilizer {
+class VekEarlyHRVStabilizerExt : public VekIDftHRVStabilizer, public VekIDftGenResetData {
   VEK_COMPONENT(VekEarlyHRVStabilizerExt)
  public:
   ~VekEarlyHRVStabilizerExt() override;
@@ -16,6 +17,7 @@ class VekEarlyHRVStabilizerExt : public VekIDftHRVStabilizer {
   // ---- What it comes from
   HRESULT SetRepInstance(VekIDftLinkableObject* instance) override;
   HRESULT GetRepInstance(VekIDftLinkableObject** instance) override;
+  HRESULT ResetData() override;
   HRESULT SetBodyTag(int tag) override;
   HRESULT GetBodyTag(int* tag) override;
   HRESULT SetTransformation(VekMathTransformation* transformation) override;

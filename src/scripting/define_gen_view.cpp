@@ -113,13 +113,13 @@ HRESULT VekDrwDefineGenViewExt::Make(int operation, const NewView& asked, Create
 // Links to these products. None when there is no product, or another object among them.
 static VekHandle<VekIUnknownListImpl> LinkProducts(SAFEARRAY* array) {
   const auto objects = ReadObjects(array);
-  if (!objects || !objects->Size()) return nullptr;
+  if (!objects || !Demand(objects->Size() > 0, "the list of objects is empty")) return nullptr;
   const VekHandle<VekIUnknownListImpl> links = new VekIUnknownListImpl;
   unsigned position = 0;
   for (const VekBaseUnknown_var& object : *objects) {
     const VekIProduct_var product = object;
     VekIDftLinkableObject_var link;
-    if (!product || !VekIPrdObject_var(object) ||
+    if (!Demand(product && VekIPrdObject_var(object), "the objects must be products") ||
         FAILED(VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, product, nullptr, link.Receive())))
       return nullptr;
     links->Add(position++, link);
@@ -188,10 +188,22 @@ HRESULT VekDrwDefineGenViewExt::MakeViewFromPlane(double x, double y, SAFEARRAY*
 
 // ---- From other views ----
 
+static bool IsSide(std::int16_t side) {
+  return Demand(side == 0 || side == 1, "the side must be 0 or 1");
+}
+static bool IsLine(const VekListValVekMathPoint2D& points) {
+  return Demand(points.Size() >= 2, "a line needs two points");
+}
+// After the analysis of a line.
+static bool CanCut(HRESULT analysed, int diagnosis) {
+  return Demand(SUCCEEDED(analysed) && diagnosis != VekDftRefusedProfile,
+                "the line can't cut: an offset one turns by right angles, and none folds back");
+}
+
 bool VekDrwDefineGenViewExt::HasOnSheet(const VekIDftView_var& view) {
   VekIDftSheet_var sheet;
   view->GetSheet(VekIDftSheet::ClassId(), sheet.ReceiveAny());
-  return sheet && sheet->IsEqual(GetImpl(0));
+  return Demand(sheet && sheet->IsEqual(GetImpl(0)), "the reference view stands on another sheet");
 }
 
 HRESULT VekDrwDefineGenViewExt::MakeProjectionView(double x, double y, VekIADrawingView* referenceView,
@@ -204,7 +216,8 @@ HRESULT VekDrwDefineGenViewExt::MakeProjectionView(double x, double y, VekIADraw
                               VekDrwRearView};
     const VekIDftView_var reference = referenceView;
     if (!reference) return E_INVALIDARG;
-    const int side = kind >= 0 && kind < static_cast<int>(std::size(kSides)) ? kSides[kind] : kNoSide;
+    const bool isSide = kind >= 0 && kind < static_cast<int>(std::size(kSides));
+    const int side = Demand(isSide, "the kind must be 0 to 4") ? kSides[kind] : kNoSide;
     return HideReason(made.factory.CreateUnfoldedViewFromReference(
         x, y, side, reference, made.view, made.style, made.updateNow, made.properties, VekDrwTakeSettings));
   });
@@ -220,7 +233,8 @@ HRESULT VekDrwDefineGenViewExt::MakeAuxiliaryView(double x, double y, double x1,
     const VekIDftView_var reference = referenceView;
     const VekIGenerSpec_var parameters = reference;
     const VekMathVector2D line(x2 - x1, y2 - y1);
-    if (!parameters || (side != 0 && side != 1) || !AreFinite({line.GetX(), line.GetY()}) || line.Norm() == 0)
+    if (!parameters || !IsSide(side) || !AreFinite({line.GetX(), line.GetY()}) ||
+        !Demand(line.Norm() > 0, "the two points are the same"))
       return E_INVALIDARG;
     const VekMathVector sight = LookAcross(line, parameters->GetProjectionPlane(), side == 1);
     return HideReason(made.factory.CreateProjectionView(x, y, sight, reference, made.view, made.style,
@@ -236,8 +250,10 @@ static std::optional<SectionMode> ReadSectionMode(const char16_t* section, const
   const VekUnicodeString sectionText = VekUnicodeString().BuildFromBSTR(section),
                          profileText = VekUnicodeString().BuildFromBSTR(profile);
   const bool isCut = sectionText == "SectionCut", isAligned = profileText == "VekAlignedSectionProfile";
-  if ((!isCut && !(sectionText == "SectionView")) ||
-      (!isAligned && !(profileText == "VekOffsetSectionProfile")))
+  if (!Demand(isCut || sectionText == "SectionView",
+              "the section must be a \"SectionView\" or \"SectionCut\"") ||
+      !Demand(isAligned || profileText == "VekOffsetSectionProfile",
+              "the profile must be a \"VekOffsetSectionProfile\" or \"VekAlignedSectionProfile\""))
     return std::nullopt;
   return SectionMode(isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile,
                      isCut ? VekSectionFacesOnly : VekSectionAndBehind);
@@ -252,14 +268,12 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromPoints(
     const VekIGenerSpec_var parameters = reference;
     const auto points = ReadPoints(array);
     const auto mode = ReadSectionMode(sectionKind, profileKind);
-    if (!parameters || !points || points->Size() < 2 || !mode || (side != 0 && side != 1))
-      return E_INVALIDARG;
+    if (!parameters || !points || !IsLine(*points) || !mode || !IsSide(side)) return E_INVALIDARG;
+    if (!HasOnSheet(reference)) return E_FAIL;
     int diagnosis = 0;
-    if (!HasOnSheet(reference) ||
-        FAILED(VekDftGenModelToolbox::AnalyzeProfilePoints(
-            *points, VekDftProfileOfScript, VekUnicodeString().BuildFromBSTR(profileKind), diagnosis)) ||
-        diagnosis == VekDftRefusedProfile)
-      return E_FAIL;
+    const HRESULT analysed = VekDftGenModelToolbox::AnalyzeProfilePoints(
+        *points, VekDftProfileOfScript, VekUnicodeString().BuildFromBSTR(profileKind), diagnosis);
+    if (!CanCut(analysed, diagnosis)) return E_FAIL;
     const VekMathVector sight =
         LookAcross((*points)[2] - (*points)[1], parameters->GetProjectionPlane(), side == 1);
     return HideReason(made.factory.CreateSectionView(x, y, mode->kind, *points, sight, reference, made.view,
@@ -277,18 +291,19 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromSketch(
     const auto plane = given ? given->GetPlane() : std::nullopt;
     const auto points = ReadPoints(array);
     const auto mode = ReadSectionMode(sectionKind, profileKind);
-    if (!plane || !points || points->Size() < 2 || !mode || (side != 1 && side != -1)) return E_INVALIDARG;
+    if (!plane || !points || !IsLine(*points) || !mode ||
+        !Demand(side == 1 || side == -1, "the side must be 1 or -1"))
+      return E_INVALIDARG;
 
     const VekISketch_var sketch = CreationGeometry::CreateSketch(VekISheet_var(this), *plane);
     NewProfile profile(sketch);
     int diagnosis = 0;
     if (HRESULT rc = profile.DrawLines(*points, false); FAILED(rc)) return rc;
     const auto links = LinkProducts(objects);
-    if (!links ||
-        FAILED(VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfScript, mode->GetProfileType(),
-                                                    diagnosis)) ||
-        diagnosis == VekDftRefusedProfile)
-      return E_FAIL;
+    if (!links) return E_FAIL;
+    const HRESULT analysed = VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfScript,
+                                                                  mode->GetProfileType(), diagnosis);
+    if (!CanCut(analysed, diagnosis)) return E_FAIL;
     const VekMathVector sight = LookAcross((*points)[2] - (*points)[1], *plane, side == 1);
     const HRESULT rc = made.factory.CreateSectionViewFromSketch(
         x, y, mode->kind, nullptr, VekISktUseSketch_var(sketch), sight, links, made.view, made.style,
@@ -310,7 +325,9 @@ HRESULT VekDrwDefineGenViewExt::MakeCircularDetailView(double x, double y, doubl
   return Make(5, {x, y, style, updateNow, properties, view}, [&](const Creation& made) {
     const VekIDftView_var reference = referenceView;
     const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekRadiusTolerance, reference);
-    if (!reference || !AreFinite({centerX, centerY, radius}) || radius <= smallest) return E_INVALIDARG;
+    if (!reference || !AreFinite({centerX, centerY, radius}) ||
+        !Demand(radius > smallest, "the radius is too small"))
+      return E_INVALIDARG;
     if (!HasOnSheet(reference)) return E_FAIL;
     return HideReason(made.factory.CreateDetailViewFromCircle(
         x, y, VekDrwExactDetail, {centerX, centerY}, radius, reference, made.view, made.style, made.updateNow,
@@ -327,7 +344,7 @@ HRESULT VekDrwDefineGenViewExt::MakePolygonalDetailView(double x, double y, SAFE
     const VekIDftView_var reference = referenceView;
     if (!reference) return E_INVALIDARG;
     const auto points = ReadPoints(array);
-    if (!points || !HasOnSheet(reference)) return E_FAIL;
+    if (!points || !IsOutline(*points) || !HasOnSheet(reference)) return E_FAIL;
     return HideReason(made.factory.CreateDetailViewFromPolygon(x, y, VekDrwExactDetail, *points, reference,
                                                                made.view, made.style, made.updateNow,
                                                                made.properties, VekDrwTakeSettings));

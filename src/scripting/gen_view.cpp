@@ -2,7 +2,7 @@
 
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/tolerances.h"
-#include "scripting/script_arguments.h"
+#include "scripting/script_profiles.h"
 
 VEK_EXTENSION(VekDrwGenViewExt, VekDataExtension, "View")
 VEK_ANSWERS(VekDrwGenViewExt, VekIADrawingGenView)
@@ -21,7 +21,8 @@ HRESULT VekDrwGenViewExt::MakeBreak(SAFEARRAY* array, double direction, double u
     const auto numbers = ReadNumbers(array, 8);
     if (!numbers || !AreFinite({direction, unused})) return E_INVALIDARG;
     const VekMathPoint2D first((*numbers)[0], (*numbers)[1]), last((*numbers)[6], (*numbers)[7]);
-    if (first.DistanceTo(last) < GetLengthTolerance(&view)) return E_INVALIDARG;
+    if (!Demand(first.DistanceTo(last) >= GetLengthTolerance(&view), "the first point is the last one"))
+      return E_INVALIDARG;
     return view.AddBreak(first, last, direction == kVertical, true, true);
   });
 }
@@ -35,7 +36,8 @@ HRESULT VekDrwGenViewExt::SetCircularDetailProfile(double x, double y, double ra
                                                    VARIANT_BOOL computesAnew) {
   return Ask<Modification>(2, [&](Modification& view) {
     const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekRadiusTolerance, &view);
-    if (!AreFinite({x, y, radius}) || radius <= smallest) return E_INVALIDARG;
+    if (!AreFinite({x, y, radius}) || !Demand(radius > smallest, "the radius is too small"))
+      return E_INVALIDARG;
     return view.ClipByCircle(GetDetailKind(computesAnew), {x, y}, radius, true);
   });
 }
@@ -43,7 +45,8 @@ HRESULT VekDrwGenViewExt::SetCircularDetailProfile(double x, double y, double ra
 HRESULT VekDrwGenViewExt::SetPolygonalDetailProfile(SAFEARRAY* array, VARIANT_BOOL computesAnew) {
   return Ask<Modification>(3, [&](Modification& view) {
     const auto points = ReadPoints(array);
-    return points ? view.ClipByPolygon(GetDetailKind(computesAnew), *points, true) : E_INVALIDARG;
+    if (!points) return E_INVALIDARG;
+    return IsOutline(*points) ? view.ClipByPolygon(GetDetailKind(computesAnew), *points, true) : E_FAIL;
   });
 }
 
@@ -62,7 +65,9 @@ HRESULT VekDrwGenViewExt::SetProfileInPlane(SAFEARRAY* array, SAFEARRAY* planeAr
     if (!numbers || !GetDirections(*numbers).AreLongerThan(GetLengthTolerance(&view))) return E_INVALIDARG;
     const auto depth = ReadPlane(planeArray);
     const auto points = ReadPoints(array);
-    return depth && points ? view.AddBreakoutFromPolygon(*points, *depth, true) : E_INVALIDARG;
+    if (!depth || !points || !LiesAcrossSight(*depth, this)) return E_INVALIDARG;
+    if (!IsOutline(*points)) return E_FAIL;
+    return view.AddBreakoutFromPolygon(*points, *depth, true);
   });
 }
 

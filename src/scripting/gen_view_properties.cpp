@@ -54,6 +54,8 @@ struct Raster {
 
 }  // namespace
 
+static constexpr char kNeverSet[] = "it was never set, so new views have it from the user's settings";
+
 class VekGenViewPropertiesExt : public VekIADrawingGenViewProperties {
   VEK_COMPONENT(VekGenViewPropertiesExt)
  public:
@@ -72,7 +74,7 @@ class VekGenViewPropertiesExt : public VekIADrawingGenViewProperties {
     value = otherwise;
     Stored stored{};
     const HRESULT rc = m_Properties ? (m_Properties->*get)(stored) : E_FAIL;
-    if (SUCCEEDED(rc)) value = Conversion::ToScript(stored);
+    if (Demand(SUCCEEDED(rc), kNeverSet)) value = Conversion::ToScript(stored);
     return rc;
   }
   template <class Conversion, class Value, class Stored>
@@ -145,7 +147,7 @@ HRESULT VekGenViewPropertiesExt::Get(Part Raster::*part, Part& value) {
   value = {};
   Raster all;
   const HRESULT rc = Read(all);
-  if (SUCCEEDED(rc)) value = all.*part;
+  if (Demand(SUCCEEDED(rc), kNeverSet)) value = all.*part;
   return rc;
 }
 template <class Part>

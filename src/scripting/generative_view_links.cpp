@@ -6,6 +6,7 @@
 #include "platform/features/feature.h"
 #include "platform/products/structure.h"
 #include "scripting/reported_object.h"
+#include "scripting/script_arguments.h"
 #include "scripting/scripted_object.h"
 
 class VekGenerativeViewLinks : public VekBaseObject, public VekIAGenerativeViewLinks {
@@ -47,7 +48,8 @@ HRESULT VekGenerativeViewLinks::AddLink(VekIABase* product) {
 
 HRESULT VekGenerativeViewLinks::GiveNext(VekIABase** object) {
   VekBaseUnknown_var linked;
-  if (HRESULT rc = m_Links->Item(m_Index, linked.Receive()); FAILED(rc)) return rc;
+  const HRESULT rc = m_Links->Item(m_Index, linked.Receive());
+  if (!Demand(SUCCEEDED(rc), "there are no more links")) return rc;
   if (!linked) return E_FAIL;
   ++m_Index;
   return GiveScripted(linked, object);
@@ -70,7 +72,8 @@ HRESULT VekGenerativeViewLinks::GetNextLink(VekIABase** object) {
   return ReportCall(GetImpl(0), 3, [&] {
     if (!object) return E_INVALIDARG;
     *object = nullptr;
-    return m_Index >= 0 && m_Links ? GiveNext(object) : E_FAIL;
+    if (!Demand(m_Index >= 0 && m_Links, "GetFirstLink begins a walk")) return E_FAIL;
+    return GiveNext(object);
   });
 }
 

@@ -64,7 +64,9 @@ static std::optional<std::vector<long long>> ReadIntegers(SAFEARRAY* array, int 
   const auto numbers = ReadNumbers(array, count);
   if (!numbers) return std::nullopt;
   for (const double number : *numbers)
-    if (number != std::floor(number) || number < std::numeric_limits<int>::min() || number > highest)
+    if (!Demand(
+            number == std::floor(number) && number >= std::numeric_limits<int>::min() && number <= highest,
+            "a list of whole numbers holds something else"))
       return std::nullopt;
   return std::vector<long long>(numbers->begin(), numbers->end());
 }
@@ -76,7 +78,9 @@ HRESULT VekDrwMaterialDraftingDomainExt::CreateHatchingPattern(const char16_t* n
                                                                SAFEARRAY* colorArray) {
   return Report(1, [&] {
     // Compared before anything is as large as a script says.
-    if (count <= 0 || !pitchArray || pitchArray->values.size() != static_cast<std::size_t>(count) ||
+    const bool areAsMany =
+        count > 0 && pitchArray && pitchArray->values.size() == static_cast<std::size_t>(count);
+    if (!Demand(areAsMany, "each list needs as many numbers as there are families of lines") ||
         !AreFinite({offset, angle}))
       return E_FAIL;
     const auto pitches = ReadNumbers(pitchArray);

@@ -3,9 +3,17 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <string>
+
+bool Demand(bool holds, const char* otherwise) {
+  if (!holds) VekExplainRefusal(otherwise);
+  return holds;
+}
 
 bool AreFinite(std::initializer_list<double> numbers) {
-  return std::all_of(numbers.begin(), numbers.end(), [](double number) { return std::isfinite(number); });
+  const bool areFinite =
+      std::all_of(numbers.begin(), numbers.end(), [](double number) { return std::isfinite(number); });
+  return Demand(areFinite, "a number is infinite, or none");
 }
 
 std::optional<std::vector<double>> ReadNumbers(SAFEARRAY* array, std::size_t count) {
@@ -13,17 +21,24 @@ std::optional<std::vector<double>> ReadNumbers(SAFEARRAY* array, std::size_t cou
   int size = 0;
   if (FAILED(ConvertToVariantArray(array, &values, size))) return std::nullopt;
   const std::unique_ptr<VARIANT[]> owned(values);
-  if (count && count != static_cast<std::size_t>(size)) return std::nullopt;
+  if (count && count != static_cast<std::size_t>(size)) {
+    const std::string needed = std::to_string(count), found = std::to_string(size);
+    VekExplainRefusal(("a list needs " + needed + " numbers, and has " + found).c_str());
+    return std::nullopt;
+  }
   std::vector<double> numbers(size);
   for (int i = 0; i < size; ++i)
-    if (FAILED(BuildAnyFromVariant(values[i]).GetDouble(numbers[i])) || !std::isfinite(numbers[i]))
+    if (!Demand(SUCCEEDED(BuildAnyFromVariant(values[i]).GetDouble(numbers[i])),
+                "a list of numbers holds something else") ||
+        !AreFinite({numbers[i]}))
       return std::nullopt;
   return numbers;
 }
 
 std::optional<VekListValVekMathPoint2D> ReadPoints(SAFEARRAY* array) {
   const auto numbers = ReadNumbers(array);
-  if (!numbers || numbers->empty() || numbers->size() % 2) return std::nullopt;
+  if (!numbers || !Demand(!numbers->empty() && numbers->size() % 2 == 0, "each point needs an X and a Y"))
+    return std::nullopt;
   VekListValVekMathPoint2D points;
   for (std::size_t i = 0; i < numbers->size(); i += 2)
     points.Append(VekMathPoint2D((*numbers)[i], (*numbers)[i + 1]));
@@ -32,7 +47,8 @@ std::optional<VekListValVekMathPoint2D> ReadPoints(SAFEARRAY* array) {
 
 std::optional<VekListValVekBaseUnknown_var> ReadObjects(SAFEARRAY* array) {
   VekListValVekBaseUnknown_var scripted, objects;
-  if (!array || ConvertVariant(array, scripted) != static_cast<int>(array->values.size()))
+  if (!array || !Demand(ConvertVariant(array, scripted) == static_cast<int>(array->values.size()),
+                        "a list of objects holds something else"))
     return std::nullopt;
   for (const VekBaseUnknown_var& one : scripted) {
     const VekIBaseAccess_var access = VekIABase_var(one);
@@ -46,16 +62,17 @@ std::optional<VekListValVekBaseUnknown_var> ReadObjects(SAFEARRAY* array) {
 // ---- Planes ----
 
 bool ScriptDirections::AreLongerThan(double tolerance) const {
-  auto isLonger = [&](const VekMathVector& direction) {
+  const auto isLonger = [&](const VekMathVector& direction) {
     return std::max({std::abs(direction.GetX()), std::abs(direction.GetY()), std::abs(direction.GetZ())}) >
            tolerance;
   };
-  return isLonger(first) && isLonger(second);
+  return Demand(isLonger(first) && isLonger(second), "a direction has no length");
 }
 
 std::optional<VekMathPlane> ScriptDirections::GetPlane(const VekMathPoint& origin) const {
   VekMathPlane plane;
-  if (FAILED(plane.Set(origin, VekMathDirection(first), VekMathDirection(second)))) return std::nullopt;
+  const HRESULT rc = plane.Set(origin, VekMathDirection(first), VekMathDirection(second));
+  if (!Demand(SUCCEEDED(rc), "the two directions are parallel")) return std::nullopt;
   return plane;
 }
 
@@ -75,7 +92,8 @@ std::optional<VekMathPlane> ReadPlane(SAFEARRAY* array) {
 std::optional<VekUnicodeString> ReadStyleName(const char16_t* text) {
   VekUnicodeString name;
   if (text) name.BuildFromBSTR(text);
-  if (name.ToStdString().find_first_of("/\\:") != std::string::npos || name.SearchSubString("..") >= 0)
-    return std::nullopt;
+  const bool isInFolder =
+      name.ToStdString().find_first_of("/\\:") == std::string::npos && name.SearchSubString("..") < 0;
+  if (!Demand(isInFolder, "a style is named without its folder")) return std::nullopt;
   return name;
 }

@@ -8,6 +8,9 @@
 #include "platform/math/transformations.h"
 #include "platform/runtime/scripting.h"
 
+// Whether that holds. If not, the author of the script hears what was wrong, as "the side must be 0 or 1".
+bool Demand(bool holds, const char* otherwise);
+
 bool AreFinite(std::initializer_list<double> numbers);
 
 // Finite numbers only, as many as wanted; 0 takes any number of them.

@@ -36,8 +36,22 @@ HRESULT DrawSectionLine(const VekISketch_var& sketch, const VekListValVekMathPoi
   return S_OK;
 }
 
+bool LiesAcrossSight(const VekMathPlane& plane, const VekIView_var& view) {
+  const VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  if (!parameters) return false;
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance, view);
+  const double slope = plane.GetNormal() * parameters->GetProjectionPlane().GetNormal();
+  return Demand(std::abs(slope) > tolerance,
+                "the plane runs along the line of sight, and must lie across it");
+}
+
+bool IsOutline(const VekListValVekMathPoint2D& points) {
+  return Demand(points.Size() >= 3, "an outline needs three points");
+}
+
 std::optional<VekListValVekMathPoint2D> ReadOutline(SAFEARRAY* array) {
   auto points = ReadPoints(array);
-  const bool beginsSomewhere = points && points->Size() >= 2 && (*points)[1].DistanceTo((*points)[2]) > 0;
-  return beginsSomewhere ? points : std::nullopt;
+  if (!points) return std::nullopt;
+  const bool beginsSomewhere = points->Size() >= 2 && (*points)[1].DistanceTo((*points)[2]) > 0;
+  return Demand(beginsSomewhere, "an outline needs corners that differ") ? points : std::nullopt;
 }

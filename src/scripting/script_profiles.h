@@ -11,5 +11,11 @@ VekMathVector LookAcross(const VekMathVector2D& line, const VekMathPlane& plane,
 // was drawn so far, when two points follow on each other that are the same.
 HRESULT DrawSectionLine(const VekISketch_var& sketch, const VekListValVekMathPoint2D& points, bool isOffset);
 
+// Whether what lies behind the plane can be seen in the view: no line of sight runs along it. Slanted planes
+// will do.
+bool LiesAcrossSight(const VekMathPlane& plane, const VekIView_var& view);
+
+// Three corners at least.
+bool IsOutline(const VekListValVekMathPoint2D& points);
 // Two corners at least. None for what is no outline: when the first two are the same, it begins nowhere.
 std::optional<VekListValVekMathPoint2D> ReadOutline(SAFEARRAY* array);

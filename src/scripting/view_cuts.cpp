@@ -83,6 +83,7 @@ HRESULT VekGenerativeViewBehavior::DefineBreakoutFromProfile(SAFEARRAY* array, S
   const auto points = ReadOutline(array);
   const auto depth = ReadPlane(depthArray), front = ReadPlane(frontArray);
   if (!modification || !points || points->Size() < 3 || !depth || !front) return E_FAIL;
+  if (!LiesAcrossSight(*depth, view) || !LiesAcrossSight(*front, view)) return E_FAIL;
   NewProfile profile(view);
   if (FAILED(profile.DrawLines(*points, true)) || FAILED(profile.Check(VekClosedProfile))) return E_FAIL;
   VekMathVector towardsFront = depth->GetNormal();

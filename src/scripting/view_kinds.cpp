@@ -125,7 +125,9 @@ struct AskedSection {
     const auto points = ReadPoints(array);
     const VekUnicodeString profile = VekUnicodeString().BuildFromBSTR(profileKind);
     const bool isAligned = profile == "Aligned";
-    if (!points || points->Size() < 2 || (!isAligned && !(profile == "Offset"))) return std::nullopt;
+    if (!points || !Demand(points->Size() >= 2, "a line needs two points") ||
+        !Demand(isAligned || profile == "Offset", "the profile must be \"Offset\" or \"Aligned\""))
+      return std::nullopt;
     const bool isCut = VekUnicodeString().BuildFromBSTR(sectionKind) == "SectionCut";
     const SectionMode mode(isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile,
                            isCut ? VekSectionFacesOnly : VekSectionAndBehind);

@@ -6,6 +6,7 @@
 #include "platform/drafting/views.h"
 #include "platform/products/components.h"
 #include "platform/runtime/documents.h"
+#include "platform/runtime/system.h"
 
 VEK_EXTENSION(VekDbgViewError, VekStandalone, VekNull)
 VEK_EXTENSION(VekDrwViewError, VekStandalone, VekNull)
@@ -23,6 +24,12 @@ void VekDbgViewError::SetFileLineIfNone(const char* file, int line) {
   if (!file || SUCCEEDED(GetSourceFile(&known))) return;
   SetSourceFile(file);
   if (line > 0) SetSourceLine(line);
+}
+
+bool VekDbgViewError::ErrBreak(const char* file, int line, VekDbgViewError* viewError,
+                               const VekUnicodeString&, VekError*) {
+  if (viewError && VekDevelopmentStage()) viewError->SetFileLineIfNone(file, line);
+  return false;
 }
 
 VekUnicodeString VekDbgViewError::GetDebugInfos() const {

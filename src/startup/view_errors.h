@@ -31,10 +31,9 @@ class VekDbgViewError : public VekError {
   static bool DbgNotif(const char* file, int line, const VekUnicodeString& text, VekError* error) {
     return false;
   }
+  // In a development stage the error then also knows where that was.
   static bool ErrBreak(const char* file, int line, VekDbgViewError* viewError, const VekUnicodeString& text,
-                       VekError* error) {
-    return false;
-  }
+                       VekError* error);
   static int NotifyBreak(const VekUnicodeString& text, const VekUnicodeString& title) { return kGoOn; }
   static int NotifyBreak(const VekUnicodeString& text, const VekUnicodeString& title, const char* file,
                          int line) {

@@ -14,7 +14,8 @@
 class VekEDftGenSRMappingElement : public VekSpecObjectExt,
                                    public VekIDrwSubscriber,
                                    public VekIDftGenSRMappingElement,
-                                   public VekIDftGenSymbolicRepresentation {
+                                   public VekIDftGenSymbolicRepresentation,
+                                   public VekIDrwUndoRedo {
   VEK_COMPONENT(VekEDftGenSRMappingElement, VekSpecObjectExt)
  public:
   using Text = VekUnicodeString;
@@ -49,6 +50,7 @@ class VekEDftGenSRMappingElement : public VekSpecObjectExt,
   HRESULT DoConnection() override;
   HRESULT RemoveConnection() override { return StopListening() ? S_OK : E_FAIL; }
   int IsConnected() override { return 1; }
+  void AfterUndoRedo() override;
   void OnEventCalled(const Text& event, void* publisher, VekNotification* notification, void* data,
                      int id) override;
   HRESULT GetEventsToListen(Texts& events) override { return GetTexts("EventsToListen", events); }
@@ -74,6 +76,7 @@ class VekEDftGenSRMappingElement : public VekSpecObjectExt,
 };
 VEK_EXTENSION(VekEDftGenSRMappingElement, VekDataExtension, "DrwSRMappingElement")
 VEK_ANSWERS(VekEDftGenSRMappingElement, VekIDrwSubscriber)
+VEK_ANSWERS(VekEDftGenSRMappingElement, VekIDrwUndoRedo)
 VEK_ANSWERS(VekEDftGenSRMappingElement, VekIDftGenSRMappingElement)
 VEK_ANSWERS(VekEDftGenSRMappingElement, LifeCycleObject)
 VEK_ANSWERS(VekEDftGenSRMappingElement, VekISpecObject)
@@ -83,6 +86,11 @@ VEK_ANSWERS(VekEDftGenSRMappingElement, VekIDftGenSymbolicRepresentation)
 void VekEDftGenSRMappingElement::remove(int mode) {
   StopListening();
   VekSpecObjectExt::remove(mode);
+}
+
+// One that came back listens again.
+void VekEDftGenSRMappingElement::AfterUndoRedo() {
+  if (callbacks_.empty()) DoConnection();
 }
 
 // ---- What it is made of ----

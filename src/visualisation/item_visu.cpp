@@ -136,11 +136,12 @@ VEK_ANSWERS(VekEarlyGenPointVisu, VekI2DGeoVisu)
 
 // ---- Undo ----
 
-// Whoever shows the view holds the representations of its items, and would go on to show what was undone.
+// Items would go on to answer, and whoever shows the view to show, what was undone.
 class VekGenItemUndoVisu : public VekIDrwUndoRedo {
   VEK_COMPONENT(VekGenItemUndoVisu)
  public:
   void AfterUndoRedo() override {
+    if (const VekIDftGenReadFields_var item = GetImpl(0)) item->ForgetReadFields();
     const VekI2DGeoVisu_var shown = GetImpl(0);
     if (shown && shown->GiveRep()) VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
   }

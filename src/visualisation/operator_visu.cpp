@@ -1,4 +1,6 @@
 // Operators that were changed show in red what the next update of their view will do: on the screen alone.
+#include <cmath>
+
 #include "interfaces/callout_profile.h"
 #include "interfaces/operator_place.h"
 #include "interfaces/view_feature.h"
@@ -8,6 +10,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/runtime/errors.h"
+#include "platform/sketch/curves.h"
 #include "platform/sketch/planes.h"
 #include "platform/visualisation/objects.h"
 #include "view_spec/drawn_profile.h"
@@ -76,6 +79,26 @@ Vek2DBagRep* PreviewDetail(const VekISpecObject_var& feature) {
   return bag;
 }
 
+Points TraceCircle(const IDMCircle2D_var& circle) {
+  constexpr int kCorners = 72;
+  double center[2], radius = 0;
+  if (!circle || FAILED(circle->GetCenterAndRadius(center, &radius))) return {};
+  Points points;
+  for (int i = 0; i < kCorners; ++i) {
+    const double angle = 2 * VekPI * i / kCorners;
+    points.emplace_back(center[0] + radius * std::cos(angle), center[1] + radius * std::sin(angle));
+  }
+  return points;
+}
+
+Points ListCorners(const VekListValVekI2DWFGeometry_var& curves) {
+  Points corners;
+  double start[2], end[2];
+  for (const VekI2DCurve_var curve : curves)
+    if (curve && SUCCEEDED(curve->GetEndPoints(start, end))) corners.emplace_back(start[0], start[1]);
+  return corners;
+}
+
 // The prism that is taken away, between its two planes; seen along its edges, its outline is all.
 Vek2DBagRep* PreviewBreakout(const VekIDftGenBreakOut_var& breakout) {
   constexpr int kWide = 2;
@@ -90,10 +113,9 @@ Vek2DBagRep* PreviewBreakout(const VekIDftGenBreakOut_var& breakout) {
   breakout->GetPlanes(&planes[0], &planes[1]);
   const VekDftGenCoordConvertor convertor(view);
   Points outlines[2];
-  for (const VekI2DCurve_var curve : curves) {
-    double start[2], end[2];
-    if (!curve || FAILED(curve->GetEndPoints(start, end))) continue;
-    const VekMathPoint corner = drawnIn.Eval(start[0], start[1]);
+  const bool isRound = curves.Size() == 1;
+  for (const VekMathPoint2D& point : isRound ? TraceCircle(curves[1]) : ListCorners(curves)) {
+    const VekMathPoint corner = drawnIn.Eval(point.GetX(), point.GetY());
     for (int i : {0, 1}) convertor.SpaceToView(planes[i].Project(corner), outlines[i].emplace_back());
   }
   for (Points& outline : outlines) outline = PlaceIn(view, outline);
@@ -103,7 +125,7 @@ Vek2DBagRep* PreviewBreakout(const VekIDftGenBreakOut_var& breakout) {
   if (sight.IsOrthogonal(drawnIn.GetFirstDirection()) && sight.IsOrthogonal(drawnIn.GetSecondDirection()))
     return bag;
   AddPolygon(*bag, outlines[1], kWide);
-  AddLinesBetween(*bag, outlines[0], outlines[1]);
+  if (!isRound) AddLinesBetween(*bag, outlines[0], outlines[1]);
   return bag;
 }
 

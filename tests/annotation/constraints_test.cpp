@@ -190,6 +190,9 @@ TEST_F(Constraints, MeasureWhatStandsThere) {
     EXPECT_FALSE(solution.GetDimMath(solution.GetDimMathCount()));
     VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(constraint));
   }
+  // What runs towards a face has no distance from it.
+  EXPECT_EQ(-1, ValueOf(Add({.first = Face(50, 0, 5), .second = Face(0, 30, 5)})));
+  VekDibProtectedServices::DeleteSpecAndConnection(VekListConstraints(bracket.holes)[1]);
   EXPECT_FALSE(Add({}));
   EXPECT_FALSE(VekIDimVisualization_var(bracket.holes)) << "no constraints, no dimensions";
 }
@@ -234,6 +237,26 @@ TEST_F(Constraints, OfSketchesTellWhatWasDrawn) {
   EXPECT_EQ(4, edges.Size());
 }
 
+// The sketch of a slit reaches into a bore, and beyond the part on the other side.
+TEST(SlitPart, IsMeasuredWhereItsSlitShows) {
+  ExamplePart part("Clamp");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30).AddCircle(15, 15, 10), 8);
+  const VekISketch_var slit = static_cast<VekISketch*>(ExampleSketch(part, 8).AddRectangle(15, 14, 80, 16));
+  part.factory->CreatePocket(slit, 8);
+  part.Update();
+  VekListValVekI2DWFGeometry_var sides;
+  slit->GetComponents(VekI2DLine::ClassName(), sides);
+  const VekIDimCst_var width =
+      VekCreateConstraint(VekISpecObject_var(slit), {.first = sides[1], .second = sides[3]});
+  VekDimMath math;
+  ASSERT_TRUE(VekSolveConstraint(width, kFromAbove, math));
+  VekMathPoint from, to;
+  math.GetMeasuredPoints(from, to);
+  EXPECT_NEAR(50, from.GetX(), 1e-3);
+  EXPECT_NEAR(50, to.GetX(), 1e-3);
+  EXPECT_NEAR(2, ValueOf(width), 1e-9);
+}
+
 // A plate of 40 × 20 × 5 that stands askew, with a boss of ⌀8 × 6 and a hole of ⌀4, 3 deep.
 struct TiltedPlate : ExamplePart {
   TiltedPlate() : ExamplePart("Plate") {
@@ -263,7 +286,7 @@ struct TiltedPlate : ExamplePart {
 
 // Its dimensions begin at its corners, not at those of its box.
 TEST(TiltedPart, IsMeasuredAtItsCorners) {
-  const TiltedPlate tilted;
+  TiltedPlate tilted;
   VekDimMath math;
   ASSERT_TRUE(VekSolveConstraint(Find(tilted.plate, "Length"), kFromFront, math));
   VekMathPoint from, to;
@@ -278,6 +301,9 @@ TEST(TiltedPart, IsMeasuredAtItsCorners) {
   EXPECT_NEAR(6, tilted.Measure(top, onBoss), 1e-3);
   EXPECT_NEAR(11, tilted.Measure(foot, onBoss), 1e-3);
   EXPECT_NEAR(3, tilted.Measure(top, inHole), 1e-3);
+  tilted.factory->CreatePad(ExampleSketch(tilted, -10).AddRectangle(-10, 0, 0, 20), 2);
+  tilted.Update();
+  EXPECT_EQ(-1, tilted.Measure({-10, 10, -9}, inHole)) << "the hole is aslant";
   const VekIDimCst_var bore = VekCreateConstraint(
       tilted.part,
       {.type = VekCstCylinder, .first = VekPartServices::PickFace(tilted.body, inHole), .isDiameter = true});
@@ -314,6 +340,32 @@ TEST(CoveredEnds, LeaveLengthsAsTheyWere) {
       math.GetMeasuredPoints(from, to);
       EXPECT_NEAR(c.steps[i].second, std::abs(to.GetZ() - from.GetZ()), 1e-3) << i;
     }
+  }
+}
+
+TEST(CoveredEnds, AreFoundOnWhateverCoversThem) {
+  ExamplePart part("Frame");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 5, 30), 30);
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 12);
+  part.factory->CreatePad(ExampleSketch(part, 30).AddRectangle(0, 0, 50, 30), -5);
+  const VekISpecObject_var pillar = part.factory->CreatePad(ExampleSketch(part, 12).AddCircle(40, 15, 3), 13),
+                           pocket = part.factory->CreatePocket(
+                               ExampleSketch(part, 12).AddRectangle(10, 5, 30, 25), 4),
+                           undercut = part.factory->CreatePocket(
+                               ExampleSketch(part, 8).AddRectangle(9, 4, 31, 26), 2);
+  part.Update();
+  const struct {
+    const VekISpecObject_var& feature;
+    const char* value;
+    double from, to;
+  } cases[] = {{pillar, "Length", 12, 25}, {pocket, "Depth", 12, 8}, {undercut, "Depth", 8, 6}};
+  for (const auto& c : cases) {
+    VekDimMath math;
+    ASSERT_TRUE(VekSolveConstraint(Find(c.feature, c.value), kFromFront, math)) << c.to;
+    VekMathPoint from, to;
+    math.GetMeasuredPoints(from, to);
+    EXPECT_NEAR(c.from, from.GetZ(), 1e-3);
+    EXPECT_NEAR(c.to, to.GetZ(), 1e-3);
   }
 }
 

@@ -1,6 +1,8 @@
 // Texts and lengths that belong to generated edges, while the parts behind them change.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "platform/annotation/dimensions.h"
 #include "platform/annotation/texts.h"
 #include "platform/features/fields.h"
@@ -29,6 +31,11 @@ struct TiedEdges : testing::Test, FrontViewFixture {
   static VekMathPoint2D TipOf(const VekIDrwLeader_var& leader) {
     double x = 0, y = 0;
     leader->GetPoint(1, x, y);
+    return {x, y};
+  }
+  static VekMathPoint2D PlaceOf(const VekIDrwText_var& text) {
+    double x = 0, y = 0;
+    text->GetPosition(x, y);
     return {x, y};
   }
   VekIDrwText_var Write(const VekIDftView_var& view, double x, double y, VekBaseUnknown* edge) {
@@ -181,6 +188,69 @@ TEST_F(TiedEdges, AreAsLongAsBeforeWhenPartsCoverThemOrBreaksCutThem) {
   VekProductServices::SetPosition(assembly.base, turned);
   VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
   EXPECT_LT(VekFields(length).GetDouble("Value"), 71);
+}
+
+// While something hides the place that a note points at, it points at the nearest one that is seen.
+TEST_F(TiedEdges, HaveTheirNotesBackWhenWhatHidThemHasGone) {
+  const auto change = VekGetGenerated<VekIDftGenViewModification>(front);
+  VekVisPropertiesValues hidden;
+  hidden.SetShowAttr(VekHidden);
+  const VekMathTransformation usual(VekMathVector(20, 20, 12)), before(VekMathVector(-20, -50, 5));
+  const struct {
+    const char* name;
+    std::function<void(bool)> hide;
+  } cases[] = {{"a break",
+                [&](bool isThere) {
+                  if (isThere)
+                    change->AddBreak(VekMathPoint2D(5, 0), VekMathPoint2D(60, 0), 0, true, true);
+                  else
+                    change->RemoveBreakView(true);
+                }},
+               {"a breakout",
+                [&](bool isThere) {
+                  const VekMathPlane depth(VekMathPoint(0, 200, 0), VekMathVector(1, 0, 0),
+                                           VekMathVector(0, 0, 1));
+                  if (isThere)
+                    change->AddBreakoutFromPolygon({{40, -15}, {100, -15}, {100, 40}, {40, 40}}, depth, true);
+                  else
+                    change->RemoveBreakouts(true);
+                }},
+               {"a clipping",
+                [&](bool isThere) {
+                  if (isThere)
+                    change->ClipByCircle(VekDrwQuickDetail, {70, 10}, 30, true);
+                  else
+                    change->RemoveClipping(true);
+                }},
+               {"another part",
+                [&](bool isThere) {
+                  VekProductServices::SetPosition(assembly.bracket, isThere ? before : usual);
+                  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
+                }},
+               {"another direction", [&](bool isThere) {
+                  const VekMathPlane turned({}, VekMathVector(0.6, 0.8, 0), VekMathVector(-0.64, 0.48, 0.6));
+                  change->ChangeProjectionPlane(isThere ? turned : Front(), true, false);
+                }}};
+  std::vector<VekIDrwText_var> notes;
+  for (const VekIDrawItem_var& edge : VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()) {
+    if (edge->GetShowMode() != VekDrwVisible) continue;
+    const VekMathBox2D box = edge->Get2DBox();
+    notes.push_back(Write(front, (box.GetXMin() + box.GetXMax()) / 2 + 10, box.GetYMax() + 30, edge));
+  }
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<std::pair<VekMathPoint2D, VekMathPoint2D>> places;
+    for (const VekIDrwText_var& note : notes) places.emplace_back(TipOf(LeaderOf(note)), PlaceOf(note));
+    int moved = 0;
+    c.hide(true);
+    for (size_t i = 0; i < notes.size(); ++i) moved += PlaceOf(notes[i]).DistanceTo(places[i].second) > 1;
+    EXPECT_GT(moved, 0);
+    c.hide(false);
+    for (size_t i = 0; i < notes.size(); ++i) {
+      EXPECT_NEAR(TipOf(LeaderOf(notes[i])).DistanceTo(places[i].first), 0, 1e-4) << i;
+      EXPECT_NEAR(PlaceOf(notes[i]).DistanceTo(places[i].second), 0, 1e-4) << i;
+    }
+  }
 }
 
 TEST_F(TiedEdges, MayBeRound) {

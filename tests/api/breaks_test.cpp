@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <set>
+#include <sstream>
 
 #include "interfaces/view_creation.h"
 #include "interfaces/view_operators.h"

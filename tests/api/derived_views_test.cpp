@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "api/derived_view.h"
 #include "api/taken_over.h"
 #include "interfaces/view_creation.h"

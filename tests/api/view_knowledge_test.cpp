@@ -1,6 +1,8 @@
 // What rules and formulas read of a view and its lines, and what they set.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "platform/knowledge/knowledge.h"
 #include "tests/support/front_view.h"
 

@@ -203,6 +203,18 @@ TEST_F(ViewModificationTest, ViewsShowOtherObjects) {
   EXPECT_LT(ofBolt, before);
   EXPECT_GT(ofBolt, 4);
 
+  // Raster lines name their new place at once, too.
+  VekIGenerSpec_var(front)->SetGenerationMode(VekDrwApproximateMode);
+  VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  for (const VekIPrdObject_var& bolt : {assembly.secondBolt, assembly.firstBolt}) {
+    EXPECT_EQ(modification->ReplaceLinks(listOf({bolt}), false), S_OK);
+    VekIDftLinkableObject_var place;
+    VekListValVekIPrdObject_var path;
+    VekGetGenerated<VekIHlrView>(front)->GetDrawItemList()[1]->GetRepInstance(place.Receive());
+    place->GetPathOfInstances(path);
+    EXPECT_TRUE(path[1] == bolt);
+  }
+
   EXPECT_EQ(modification->ChangeCreationOrigin(other, true), S_OK);
   EXPECT_EQ(CountLines(other), ofBolt);
   EXPECT_EQ(modification->ChangeCreationOrigin(other, true), S_FALSE) << "it shows the same already";

@@ -1,6 +1,8 @@
 // What rules find wrong in a drawing, and how they mend it.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "platform/check_clean/check_clean.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/services.h"
@@ -223,7 +225,7 @@ TEST_F(Check, CleaningIsOneStep) {
   EXPECT_EQ(VekUndoManager::Undo(), S_FALSE);
 }
 
-// A link to a hole that a changed line uses, and one that places the origin of the view.
+// A link to a hole that a changed line uses, and one to the axis system that places the origin of the view.
 TEST_F(Check, OnlyWhatIsGoneForGoodIsLost) {
   const SavedFiles files("check_links");
   {
@@ -231,12 +233,14 @@ TEST_F(Check, OnlyWhatIsGoneForGoodIsLost) {
     const PartInProduct product(bracket);
     const VekIView_var view = AddView(0, 0, "View");
     LinksOf(view)->AddPositiveLink(product.root);
-    const VekISpecObject_var axes = bracket.factory->CreateAxisSystem(bracket.body, {10, 0, 5});
-    VekIDftLinkableObject_var hole, place;
-    VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(bracket.hole), VekIProduct_var(product.root),
-                                     nullptr, hole.Receive());
-    VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(axes), VekIProduct_var(product.root), nullptr,
-                                     place.Receive());
+    const VekISpecObject_var axes = bracket.factory->CreateAxisSystem(bracket.body, {});
+    auto linkTo = [&](const VekISpecObject_var& feature) {
+      VekIDftLinkableObject_var link;
+      VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(feature), VekIProduct_var(product.root),
+                                       nullptr, link.Receive());
+      return link;
+    };
+    const VekIDftLinkableObject_var hole = linkTo(bracket.hole);
     const VekIDftGenExternalLink_var used =
         VekIDrwHLREltFactory_var(GenerationOf(view))->CreateExternalLink(hole);
     used->SetSecondLink2(hole);
@@ -246,14 +250,14 @@ TEST_F(Check, OnlyWhatIsGoneForGoodIsLost) {
     VekFields(VekFields(GenerationOf(view)).GetFeature("GMETable")).AddFeature("ListOfGME", change);
     const VekISpecObject_var origin = faults.Make("DrwAxisSysteme");
     VekFields(view).AddFeature("AxisSysteme", origin);
-    VekIDftAxisSysteme_var(origin)->SetAxisLink(place);
+    VekIDftAxisSysteme_var(origin)->SetAxisLink(linkTo(axes));
 
     bracket.document->Save(files("bracket.part"));
     product.document->Save(files("model.product"));
     document->Save(files("sheet.drawing"));
-    for (const VekISpecObject_var& gone : {bracket.hole, axes})
-      VekDibProtectedServices::DeleteSpecAndConnection(gone);
-    bracket.document->Save(files("without_hole.part"));
+    for (const VekISpecObject_var& feature : {VekISpecObject_var(bracket.hole), axes})
+      VekDibProtectedServices::DeleteSpecAndConnection(feature);
+    bracket.document->Save(files("without_them.part"));
   }
   document = nullptr;
   sheet = nullptr;
@@ -273,7 +277,7 @@ TEST_F(Check, OnlyWhatIsGoneForGoodIsLost) {
   EXPECT_EQ(check(), "");
   files.Rename("bracket.part", "elsewhere");
   EXPECT_EQ(check(), "") << "the file may come back";
-  files.Rename("without_hole.part", "bracket.part");
+  files.Rename("without_them.part", "bracket.part");
   EXPECT_EQ(check(), "DWE_0 DAS_0 ");
 }
 

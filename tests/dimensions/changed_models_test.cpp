@@ -184,4 +184,28 @@ TEST_F(ChangedModels, DrawNoSizesOfWhatTheirViewDoesNotShow) {
   }
 }
 
+// The pocket is cut away with the plate around it. From the side it is still there.
+TEST_F(ChangedModels, FindSizesAnotherViewWhenTheirsWasCut) {
+  const VekIDftView_var side =
+      NewView(300, 100, {VekMathPoint(), VekMathVector(0, -1, 0), VekMathVector(0, 0, 1)});
+  for (const VekIDftView_var& view : {front, side}) {
+    VekGetGenerated<VekIDftGenView>(view)->SetHiddenLinesMode(true);
+    VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(0);
+  }
+  const VekBaseUnknown_var depthOfPocket = VekListConstraints(assembly.bracketPart.pocket)[1];
+  const auto findDepth = [&](const VekIDftView_var& view) {
+    for (const VekISpecObject_var& dimension : VekIView_var(view)->GetDimensions())
+      if (VekIDrwDimDimension_var(dimension)->GetConstraint()->IsEqual(depthOfPocket)) return dimension;
+    return VekISpecObject_var();
+  };
+  Generate();
+  const VekISpecObject_var depth = findDepth(front);
+  ASSERT_TRUE(depth);
+  const VekMathPlane behind(VekMathPoint(0, 65, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  VekGetGenerated<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
+      {{35, 0}, {75, 0}, {75, 30}, {35, 30}}, behind, true);
+  Generate();
+  EXPECT_EQ(depth, findDepth(side));
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include "dimensions/dimension_services.h"
 #include "dimensions/generation_engine.h"
 #include "platform/annotation/constraints.h"
+#include "platform/annotation/texts.h"
 #include "platform/drafting/dimensions_scripting.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -114,6 +115,26 @@ TEST_F(GeneratedDimensions, StayWhereTheyAreWhenNothingChanged) {
   EXPECT_EQ(before, list());
 }
 
+// The lines of the view are what they were, and so are the sizes.
+TEST_F(GeneratedDimensions, MakeRoomForNotes) {
+  Generate();
+  const VekISpecObject_var dimension = Find(top, length);
+  const auto update = [&] {
+    VekGetGenerated<VekISpecObject>(top)->SetUpToDate(false);
+    VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(1);
+  };
+  const auto getRow = [&] { return VekFields(dimension).GetDoubles("LineShift")[2]; };
+  const VekRawColldouble line = VekFields(dimension).GetDoubles("Points");
+  const double row = getRow();
+  const VekISpecObject_var note =
+      VekIAnnBaseFactory_var(top)->CreateText((line[5] + line[7]) / 2 - 5, line[6] + row, "Note");
+  update();
+  EXPECT_NE(row, getRow());
+  VekDibProtectedServices::DeleteSpecAndConnection(note);
+  update();
+  EXPECT_EQ(row, getRow());
+}
+
 // Pads that lie side by side have their thickness in common.
 TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
   const VekISpecObject_var beside =
@@ -129,6 +150,10 @@ TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
   VekSetTolerance(again, -0.1, 0.1);
   Generate();
   EXPECT_TRUE(Find(front, again)) << "it tells more than the first one";
+  VekSetTolerance(again, 0, 0);
+  Generate();
+  ASSERT_TRUE(Find(front, again));
+  EXPECT_TRUE(Find(front, again)->IsInSight()) << "what is there stays";
 
   VekPartServices::SetActive(VekISpecObject_var(first), false);
   Generate();
@@ -136,6 +161,27 @@ TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
   VekPartServices::SetActive(VekISpecObject_var(first), true);
   Generate();
   EXPECT_TRUE(Find(front, first) || Find(front, second));
+}
+
+TEST_F(GeneratedDimensions, TellOneDiameterOnceButNameItsThread) {
+  const VekISpecObject_var lower = part.factory->CreatePad(
+                               ExampleSketch(part, 8).AddCircle(25, 15, 5).AddSizes(), 10),
+                           upper = part.factory->CreatePad(
+                               ExampleSketch(part, 18).AddCircle(25, 15, 5).AddSizes(), 7);
+  part.Update();
+  const VekISpecObject_var thread =
+      part.factory->CreateThread(VekPartServices::PickFace(part.body, {30, 15, 20}), {"M10", 10, 5});
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  Generate();
+  const auto isTold = [&](const VekISpecObject_var& feature, int constraint) {
+    const VekIDimCst_var size = VekListConstraints(feature)[constraint];
+    return Find(top, size) || Find(front, size);
+  };
+  EXPECT_TRUE(isTold(lower, 2));
+  EXPECT_FALSE(isTold(upper, 2));
+  EXPECT_TRUE(isTold(upper, 1)) << "its length";
+  EXPECT_TRUE(isTold(thread, 1));
 }
 
 // The end view of a shaft shows no circle at the bottom of a groove.
@@ -338,7 +384,12 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
   } cases[] = {
       {"round, from the side", AddSize({.type = VekCstCylinder, .first = wall, .isDiameter = true}), front},
       {"round, along its axis",
-       AddSize({.type = VekCstCylinder, .first = wall, .isDiameter = true, .alongAxis = true}), top},
+       AddSize({.type = VekCstCylinder,
+                .first = wall,
+                .isDiameter = true,
+                .alongAxis = true,
+                .tolerance = {{-0.1, 0.1}}}),
+       top},
       {"height", AddSize({.first = Face(45, 15, 0), .second = Face(25, 15, 28)}), front},
       {"of a sketch", VekCreateConstraint(sketches[1], {.first = lines[2], .second = lines[4]}), top},
   };
@@ -346,6 +397,25 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
   for (const auto& c : cases) {
     const VekIDrwDimDimension_var there = Find(c.best, c.constraint);
     EXPECT_TRUE(there) << c.name;
+  }
+}
+
+// Of an arc the middle may lie off the part, and so may the other end of a diameter.
+TEST_F(GeneratedDimensions, OfArcsStandWhereTheArcShows) {
+  part.factory->CreatePocket(ExampleSketch(part, 8).AddCircle(25, 0, 10), 8);
+  part.factory->CreatePocket(ExampleSketch(part, 8).AddCircle(25, 130, 105), 8);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  const VekIDimCst_var bore = AddSize({.type = VekCstCylinder,
+                                       .first = Face(25, 10, 4),
+                                       .isDiameter = true,
+                                       .alongAxis = true}),
+                       hollow = AddSize({.type = VekCstRadius, .first = Face(25, 25, 4)});
+  Generate();
+  for (const VekIDimCst_var& constraint : {bore, hollow}) {
+    const VekIDrwDimDimension_var shown = Find(top, constraint);
+    ASSERT_TRUE(shown);
+    EXPECT_TRUE(shown->IsInSight());
   }
 }
 

@@ -55,6 +55,7 @@ TEST(Sheets, LookAsBefore) {
        "--detail 445,0,9"},
       {"bracket_annotations.svg", "--annotations"},
       {"dimensions_section.svg", "--dimensions --section 0,30,100,30"},
+      {"dimensions_cut_away.svg", "--dimensions --section 0,40,100,40"},
       {"bracket_dimensions.svg", "--dimensions --section 0,30,100,30 --detail 72,20,12"},
       {"dimensions_break.svg", "--dimensions --break 52,58"},
       {"dimensions_unfolded.svg", "--dimensions --section 0,10,72,10,72,60"},

@@ -15,6 +15,7 @@
 #include <functional>
 #include <numeric>
 #include <set>
+#include <sstream>
 
 #include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/generated_items.h"
@@ -324,6 +325,49 @@ TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
     EXPECT_EQ(container->ListMembersHere(VekIDrwCenterLine::ClassName()).Size(),
               shown.List<VekIDrwCenterLine>().Size());
   }
+}
+
+// While the bracket is away, the hole of the base behind it has a mark of its own.
+TEST(DressUpOfParts, AMarkThatPartsShareStaysAsTheUserLeftIt) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode})
+    for (const char* order :
+         {"hide move back show", "hide move show back", "move hide back show", "move hide show back"}) {
+      SCOPED_TRACE(testing::Message() << order << " in mode " << mode);
+      const Assembly assembly;
+      const ShownPart shown(assembly, FromAbove());
+      shown.view->GetGenerSpec()->SetGenerationMode(mode);
+      const VekMathPlane depth({0, 30, 20}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+      VekIDftGenViewModification_var(GenerationOf(shown.view))
+          ->AddBreakoutFromPolygon({{15, -30}, {40, -30}, {40, 80}, {15, 80}}, depth, true);
+      const auto listHidden = [&] {
+        std::vector<VekMathPoint2D> hidden;
+        for (const VekISpecObject_var& mark : shown.List<VekIDrwCenterLine>()) {
+          const VekRawColldouble place = VekFields(mark).GetDoubles(vek::dress_up::kGeometry);
+          int isHidden = 0;
+          VekDftVisPropertiesToolbox::GetShowMode(mark, isHidden);
+          if (isHidden) hidden.emplace_back(place[1], place[2]);
+        }
+        return hidden;
+      };
+      for (const VekISpecObject_var& mark : shown.List<VekIDrwCenterLine>()) {
+        const VekRawColldouble place = VekFields(mark).GetDoubles(vek::dress_up::kGeometry);
+        if (VekMathPoint2D(place[1], place[2]).DistanceTo({30, 30}) < 0.1)
+          VekDftVisPropertiesToolbox::SetShowMode(mark, 1);
+      }
+      const std::size_t count = listHidden().size();  // a bolt has its mark there, too
+      ASSERT_GT(count, 0u);
+      std::istringstream steps(order);
+      for (std::string step; steps >> step; shown.Update()) {
+        VekVisPropertiesValues looks;
+        if (step == "hide") looks.SetShowAttr(VekHidden);
+        if (step == "hide" || step == "show") VekProductServices::SetLooks(assembly.bracket, looks);
+        const VekMathVector place = step == "move" ? VekMathVector(5, 22, 12) : VekMathVector(20, 20, 12);
+        if (step == "move" || step == "back")
+          VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(place));
+      }
+      EXPECT_EQ(listHidden().size(), count);
+      for (const VekMathPoint2D& place : listHidden()) EXPECT_NEAR(place.DistanceTo({30, 30}), 0, 0.1);
+    }
 }
 
 // The axes of a hole and of the bolt in it are one line, until the bolt is turned.

@@ -4,6 +4,7 @@
 #include "items/hybrid_item.h"
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/elements.h"
+#include "platform/features/services.h"
 #include "platform/sketch/sketches.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/front_view.h"
@@ -271,6 +272,39 @@ TEST(GeneratedGeometry, AnswersWithoutContradiction) {
   }
 }
 
+// Lines keep at hand what they read from the drawing, which an undo changes without telling them.
+TEST(GeneratedGeometry, IsAsBeforeAfterAnUndo) {
+  const FrontViewFixture drawing;
+  const auto view = VekGetGenerated<VekIHlrView>(drawing.front);
+  VekIDrawItem_var item;
+  for (const VekIDrawItem_var& line : view->GetDrawItemList())
+    if (line->GetProvFaces(1, 0).Size() == 2) item = line;
+  ASSERT_TRUE(item);
+  const auto inTransaction = [](const auto& change) {
+    VekUndoManager::Begin("Change");
+    change();
+    VekUndoManager::Commit();
+    VekUndoManager::Undo();
+  };
+  const auto [from, to] = FrontViewFixture::EndsOf(item);
+  inTransaction([&] {
+    VekPCurve* before = item->GetGeom();
+    item->SetGeom(
+        before->GetContainer()->CreatePLine(VekSurParam(500, 0), VekSurParam(600, 0), before->GetSurface()));
+    EXPECT_EQ(FrontViewFixture::EndsOf(item).first.GetX(), 500);
+  });
+  EXPECT_EQ(FrontViewFixture::EndsOf(item), std::pair(from, to));
+  double start[2], end[2];
+  IDMCurve2D_var(item)->GetEndPoints(start, end);
+  EXPECT_NEAR(start[0], from.GetX(), 1e-9);
+
+  inTransaction([&] { item->ClearProvenance(); });
+  EXPECT_EQ(item->GetProvFaces(1, 0).Size(), 2);
+
+  inTransaction([&] { item->SetColor(VekLookOfItem, 255, 0, 0); });
+  EXPECT_EQ(item->SetColor(VekLookOfView, 0, 0, 255), S_OK) << "the stronger colour is gone";
+}
+
 TEST(GeneratedGeometry, OfACircleRunsAlongItsArc) {
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
@@ -292,6 +326,16 @@ TEST(GeneratedGeometry, OfACircleRunsAlongItsArc) {
   EXPECT_NEAR(periodAndOrigin[0], 20 * VekPI, 1e-9);
   EXPECT_EQ(circle->GetLengthBetween(0, 5 * VekPI, &length), S_OK);
   EXPECT_NEAR(length, 5 * VekPI, 1e-6);
+
+  // However large it is.
+  for (const double radius : {10, 50000}) {
+    VekPCurve* large = geometry->CreatePCircle(VekSurParam(0, 0), radius, 0, 2 * VekPI, plane);
+    const IDMCurve2D_var curve = items->CreateGenItem(large, nullptr, VekDrwVisible, nullptr);
+    const double atStart = 0;
+    double toCenter[2], curvature = 0;
+    EXPECT_EQ(curve->EvalCenterDirections(1, &atStart, toCenter, &curvature), S_OK);
+    EXPECT_NEAR(toCenter[0], -1, 1e-9);
+  }
 
   // Of an arc from 90 to 270 degrees, the foot lies on the arc, not a turn away.
   const IDMCurve2D_var arc = makeArc(VekPI / 2, 3 * VekPI / 2);

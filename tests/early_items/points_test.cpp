@@ -1,6 +1,7 @@
 // Generated points, and what they take from 3D.
 #include <gtest/gtest.h>
 
+#include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "platform/sketch/sketches.h"
 #include "platform/visualisation/objects.h"
@@ -53,6 +54,20 @@ TEST(GeneratedPoints, LookLikeTheFeatureThatMadeThem) {
   EXPECT_EQ(red, 200u);
   EXPECT_EQ(green, 10u);
   EXPECT_EQ(blue, 20u);
+}
+
+TEST(GeneratedPoints, LoseTheirNameWithTheUndo) {
+  PointView v;
+  const VekIAlias_var named = v.MakePoint();
+  const VekUnicodeString before = named->GetAlias();
+  VekUndoManager::Begin("Name");
+  named->SetAlias("P1");
+  VekUndoManager::Commit();
+  EXPECT_EQ(named->GetAlias(), "P1");
+  VekUndoManager::Undo();
+  EXPECT_EQ(named->GetAlias(), before);
+  VekUndoManager::Redo();
+  EXPECT_EQ(named->GetAlias(), "P1");
 }
 
 TEST(GeneratedPoints, BelongToNoSection) {

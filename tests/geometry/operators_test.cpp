@@ -251,8 +251,12 @@ TEST_F(Operators, StepsOfACutMayStandInTheAxisOfABore) {
   cut.SetTools(channels);
   cut.Build();
   VekBody* block = vek::kernel::CreateBody(factory, cut.Shape());
-  VekBody* behind = Sweep(
-      Polygon({{-22, 130, 0}, {-22, 36, 0}, {60, 36, 0}, {60, 72, 0}, {130, 72, 0}, {130, 130, 0}}), -1, 61);
+  const auto makeTool = [&](double low, double high) {
+    return Sweep(
+        Polygon({{-22, 130, 0}, {-22, 36, 0}, {60, 36, 0}, {60, 72, 0}, {130, 72, 0}, {130, 130, 0}}), low,
+        high);
+  };
+  VekBody* behind = makeTool(-1, 61);
   const double channelsThere = VekPI * 16 * (84 + 66 + 60 + 60);
   for (const auto& [first, second] : {std::pair(behind, block), {block, behind}}) {
     VekBody* shown = RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynCommon, first, second));
@@ -266,6 +270,10 @@ TEST_F(Operators, StepsOfACutMayStandInTheAxisOfABore) {
       EXPECT_TRUE(source->BelongsTo(block) || source->BelongsTo(behind));
     }
   }
+  // Nor is a film left of a side that the cut is in line with.
+  VekBody* inLine = makeTool(0, 60);
+  EXPECT_EQ(Count(RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynDifference, block, inLine)), 2),
+            Count(RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynDifference, block, behind)), 2));
 }
 
 // As in files whose edges lie off their faces. The kernel finds a piece of it, or nothing, and calls that a

@@ -13,6 +13,7 @@
 #include <BRep_Builder.hxx>
 #include <TopoDS_Compound.hxx>
 #include <atomic>
+#include <chrono>
 #include <future>
 #include <gp_Pln.hxx>
 #include <random>

@@ -1,6 +1,14 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <STEPControl_Writer.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -10,6 +18,7 @@
 #include "host/model.h"
 #include "host/options.h"
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/math/transformations.h"
 #include "platform/runtime/documents.h"
@@ -319,6 +328,44 @@ TEST_F(DrawTest, MarksTheAxesOfBodiesWhoseMeshWasCut) {
   for (const VekIView_var view : drawing.GetSheet()->GetViews())
     if (const VekIDftGenViewUpdate_var generated = GenerationOf(view)) generated->UpdateView(1);
   EXPECT_EQ(printSection(), section);
+}
+
+// A block with one rounded edge, which begins at x = 30 in the front view. There a corner of the faulty one
+// lies off its faces.
+void WriteRoundedBlock(const std::string& path, bool isFaulty) {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(40, 30, 20).Shape();
+  BRepFilletAPI_MakeFillet rounding(block);
+  for (TopExp_Explorer edge(block, TopAbs_EDGE); edge.More(); edge.Next())
+    if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).Value(10).Distance({40, 0, 10}) < 1)
+      rounding.Add(10, TopoDS::Edge(edge.Current()));
+  const TopoDS_Shape rounded = rounding.Shape();
+  for (TopExp_Explorer corner(rounded, TopAbs_VERTEX); corner.More() && isFaulty; corner.Next())
+    if (BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())).Distance({30, 0, 0}) < 1)
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(corner.Current()), gp_Pnt(29, -1.78, 0), 0);
+  STEPControl_Writer writer;
+  writer.Transfer(rounded, STEPControl_AsIs);
+  writer.Write(path.c_str());
+}
+
+TEST_F(DrawTest, ShowsWhereRoundingsBeginThoughOnlyTheMeshCouldBeCut) {
+  for (const bool isFaulty : {false, true}) {
+    SCOPED_TRACE(isFaulty);
+    WriteRoundedBlock(Path("block.step"), isFaulty);
+    const Model block(Path("block.step"));
+    Drawing drawing(block.root);
+    EXPECT_TRUE(drawing.Make(ReadArguments({"--detail", "30,10,8"}, ListOptions()).work));
+    for (const VekIView_var view : drawing.GetSheet()->GetViews())
+      if (const VekIGenerSpec_var parameters = view; parameters && parameters->GetDetail()) {
+        parameters->SetFilletRepresentation(VekFilletBoundaries);
+        VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+      }
+    testing::internal::CaptureStderr();
+    EXPECT_TRUE(ListErrors(drawing.GetSheet()));
+    EXPECT_EQ(testing::internal::GetCapturedStderr().find("its mesh was cut") != std::string::npos, isFaulty);
+    EXPECT_TRUE(VekPrintSheet(drawing.GetSheet(), Path("block.svg").c_str()).IsEmpty());
+    const std::string detail = ViewOf(ReadFile(Path("block.svg")), "Detail view");
+    EXPECT_EQ(Count(detail, isFaulty ? "stroke-width:0.18\" d=" : "class=\"smooth\""), 1u);
+  }
 }
 
 TEST_F(DrawTest, SurvivesLostRecords) {

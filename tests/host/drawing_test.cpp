@@ -99,7 +99,7 @@ TEST_F(DrawingTest, DerivedViewsComeAfterTheirParentsWhateverTheUserWroteFirst) 
   for (const DrawnView* view : computed) {
     double scale = 0;
     view->view->GetScale(scale);
-    EXPECT_DOUBLE_EQ(scale, sheetScale * view->enlargement);
+    EXPECT_DOUBLE_EQ(scale, GetScaleOfView(*view, sheetScale));
     const VekMathBox2D covered = GetCovered(*view);
     VekMathBox2D planned = GetOutline(*view, sheetScale);
     planned.Inflate(1e-6);
@@ -141,10 +141,13 @@ TEST(Drawing, RefusesToBreakASlantingSection) {
       Refusal);
 }
 
-// All but numbers has to be the same, and those nearly.
+// All but numbers has to be the same, and those nearly. Of pictures a few cells at their edges may differ:
+// only their place and size count.
 bool LookAlike(const std::string& line, const std::string& other) {
   constexpr double kNear = 0.01;
-  const char *a = line.c_str(), *b = other.c_str();
+  const std::string first = line.substr(0, line.find("xlink:href")),
+                    second = other.substr(0, other.find("xlink:href"));
+  const char *a = first.c_str(), *b = second.c_str();
   while (*a && *b) {
     if (!std::isdigit(*a) || !std::isdigit(*b)) {
       if (*a++ != *b++) return false;

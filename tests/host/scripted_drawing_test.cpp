@@ -129,27 +129,29 @@ sheet.MakeCircularDetailView(210, 250, 72, 20, 12, top, "", False, properties)
   EXPECT_THAT(titles, testing::ElementsAre("A-A", "B-B (2:1)", "(1:2)", "C (1:1)"));
 }
 
-TEST_F(ScriptedDrawingTest, TellsWhichViewsLeaveTheFrame) {
+TEST_F(ScriptedDrawingTest, TellsWhatIsWrongWithViews) {
   const std::string top =
       "import os; os.chdir('/')\n"  // the drawing goes where it was to go
       "top = sheet.MakeFrontView(90, 70, [model], [1, 0, 0, 0, 1, 0], '', False, properties)\n";
   const struct {
     const char *script, *said;
     int exitCode;
-  } cases[] = {{"", "", 0},
-               {"sheet.MakeFrontView(65, 200, [model], [1, 0, 0, 0, 0, 1], '', False, properties)",
-                "leaves the frame of the sheet: it covers X 15 to 115 and Y 188 to 212, in millimetres. Give "
-                "it another",
-                0},
-               {"sheet.MakeAuxiliaryView(330, 80, 60, -20, 80, 0, 0, top, '', False, properties)",
-                "Move its reference view, with which it stands in line, or choose a smaller scale.", 1}};
+  } cases[] = {
+      {"", "", 0},
+      {"sheet.MakeFrontView(65, 200, [model], [1, 0, 0, 0, 0, 1], '', False, properties)",
+       "leaves the frame of the sheet: it covers X 15 to 115 and Y 188 to 212, in millimetres. Give "
+       "it another",
+       0},
+      {"sheet.MakeAuxiliaryView(330, 80, 60, -20, 80, 0, 0, top, '', False, properties)",
+       "Move its reference view, with which it stands in line, or choose a smaller scale.", 1},
+      {"top.UpdateView(); top.GetViewLinks().RemoveAllLinks()", "View.3 has no links to the model", 1}};
   for (const auto& c : cases) {
     Write("places.py", top + c.script);
     const Outcome run = RunCommand("cd '" + folder.string() + "' && '" + InBuild("bin/draw") +
                                    "' --script places.py -o places.svg");
     EXPECT_EQ(run.exitCode, c.exitCode) << run.said;
     EXPECT_THAT(run.said, testing::HasSubstr(c.said));
-    EXPECT_EQ(run.said.find("leaves") == std::string::npos, !*c.said) << run.said;
+    EXPECT_EQ(run.said.starts_with("The drawing is in"), !*c.said) << run.said;
     EXPECT_TRUE(fs::remove(folder / "places.svg"));
   }
 }

@@ -70,7 +70,7 @@ TEST(SheetLayout, NineViewsStandApart) {
       {"cube", 50, 50, 50, 0.5},
       {"shaft to the right", 1000, 20, 20, 0.1},
       {"shaft to the back", 20, 1000, 20, 0.05},
-      {"standing shaft", 20, 20, 1000, 0.05},
+      {"standing shaft", 20, 20, 1000, 0.1},
       {"flat plate", 800, 600, 2, 0.05},
       {"standing plate", 2, 600, 800, 0.05},
       {"tiny", 0.2, 0.3, 0.1, 100},
@@ -153,6 +153,26 @@ TEST(SheetLayout, MarksThatReachBeyondTheirViewHaveRoom) {
   EXPECT_GT(sheet.Outline(0).GetXMin() - kBeside, 21);
   EXPECT_GT(sheet.Outline(0).GetYMin() - kBelow, sheet.Outline(1).GetYMax() + 3);
   EXPECT_LT(sheet.Outline(0).GetYMin() - 60, sheet.Outline(1).GetYMax());
+}
+
+TEST(SheetLayout, DetailsHaveAStandardScale) {
+  SheetView detail;
+  detail.enlargement = 2;
+  for (const auto& [ofSheet, expected] :
+       {std::pair(1.0, 2.0), {2, 5}, {5, 10}, {10, 20}, {0.5, 1}, {0.2, 0.5}, {0.1, 0.2}, {0.02, 0.05}})
+    EXPECT_NEAR(GetScaleOfView(detail, ofSheet), expected, 1e-9) << ofSheet;
+}
+
+// Its isometric view once made all others smaller, though there was room for it above them.
+TEST(SheetLayout, ALongShaftFillsItsSheet) {
+  const VekMathBox model({0, 0, 0}, {600, 40, 40});
+  Sheet sheet(kMainPlaces);
+  for (int place = kFrontPlace; place < kMainPlaces; ++place) sheet.views[place].place = SheetPlace(place);
+  sheet.views[kFront].extent = sheet.views[kTop].extent = Seen(model, {1, 0, 0}, {0, 0, 1});
+  sheet.views[kLeft].extent = Seen(model, {0, -1, 0}, {0, 0, 1});
+  sheet.views[kIsometric].extent = Seen(model, {1, 1, 0}, {-1, 1, 2});
+  sheet.LayOut();
+  EXPECT_DOUBLE_EQ(sheet.scale, 0.5);
 }
 
 TEST(SheetLayout, RefusesMoreViewsThanASheetHolds) {

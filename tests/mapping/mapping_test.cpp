@@ -1,6 +1,7 @@
 // What the user changed of generated edges survives every update, on the right edges.
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <set>
 
 #include "platform/drafting/dress_up.h"
@@ -732,4 +733,133 @@ TEST(Mapping, ChangesAreSavedWithTheDrawing) {
   shown.Update();
   EXPECT_THAT(shown.Red(), UnorderedElementsAre(shown.At({10 - 3.5, 10, 10}), shown.At({90 - 3.5, 50, 10})));
   EXPECT_THAT(shown.Hidden(), ElementsAre(shown.At({50, 0, 10})));
+}
+
+static VekListValVekIDrawItem_var ListFilletLines(const ChangedView& shown) {
+  VekListValVekIDrawItem_var lines;
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+    if (item->IsFromFillet() && item->GetShowMode() == VekDrwVisible && !item->GetProvFaces(1, 0).Size())
+      lines.Append(item);
+  return lines;
+}
+
+// They name no face of the model, and must not: nothing of it lies there.
+TEST(Mapping, ChangesOfFilletLinesLast) {
+  for (const VekFilletRepresentation mode :
+       {VekFilletSymbolic, VekFilletOriginalEdges, VekFilletProjectedOriginalEdges}) {
+    SCOPED_TRACE(mode);
+    const Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const double down = std::sqrt(2 / 3.0), side = std::sqrt(0.5), depth = std::sqrt(1 / 6.0);
+    const VekIView_var view = drawing.AddView(
+        100, 100, "View", {{}, VekMathVector(side, side, 0), VekMathVector(-depth, depth, down)});
+    VekIGenerSpec_var(view)->SetFilletRepresentation(mode);
+    const ChangedView shown(view, product.root);
+    const VekListValVekIDrawItem_var lines = ListFilletLines(shown);
+    ASSERT_GT(lines.Size(), 2);
+    ChangedView::Color(lines[1], 255, 0, 0);
+    ChangedView::Hide(lines[2]);
+    shown.Delete(lines[3]);
+    for (int update = 0; update < 2; ++update) {
+      VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+      shown.Update();
+      EXPECT_EQ(ListFilletLines(shown).Size(), lines.Size() - 1);
+      EXPECT_EQ(shown.Red().Size(), 1);
+      EXPECT_EQ(shown.Hidden().Size(), 1);
+    }
+  }
+}
+
+// Thin chain lines where what is cut steps or bends.
+TEST(Mapping, ChangesOfStepsAndBendsInCutsLast) {
+  const struct {
+    const char* name;
+    int unfolding;
+    std::vector<VekMathPoint2D> profile;
+  } cases[] = {{"step", VekSectionAsDrawn, {{-5, 30}, {40, 30}, {40, 10}, {105, 10}}},
+               {"bend", VekSectionUnfolded, {{-5, 30}, {40, 30}, {105, 50}}},
+               {"two bends", VekSectionUnfolded, {{-5, 10}, {30, 10}, {60, 45}, {105, 45}}}};
+  for (const int type : {VekSectionFacesOnly, VekSectionAndBehind})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.name << " in a section of type " << type);
+      const Bracket bracket;
+      const PartInProduct product(bracket);
+      const DrawingFixture drawing;
+      const VekISketch_var profile = NewProfile(drawing.document);
+      for (std::size_t i = 1; i < c.profile.size(); ++i) {
+        const double from[] = {c.profile[i - 1].GetX(), c.profile[i - 1].GetY()},
+                     to[] = {c.profile[i].GetX(), c.profile[i].GetY()};
+        VekI2DWFFactory_var(profile)->CreateLine(from, to);
+      }
+      const VekIView_var view =
+          drawing.AddView(150, 150, "View", {{}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
+      VekIGenerSpec_var(view)->CreateSection(profile, c.unfolding, type, {0, 1, 0},
+                                             drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+      const ChangedView shown(view, product.root);
+      const auto listLines = [&] {
+        VekListValVekIDrawItem_var lines;
+        for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+          if (!item->GetProvFaces(1, 0).Size() && item->GetShowMode() == VekDrwVisible) lines.Append(item);
+        return lines;
+      };
+      const VekListValVekIDrawItem_var lines = listLines();
+      ASSERT_GT(lines.Size(), 0);
+      ChangedView::Color(lines[1], 255, 0, 0);
+      shown.Update();
+      EXPECT_GT(shown.Red().Size(), 0);
+      for (const VekIDrawItem_var& line : listLines()) ChangedView::Hide(line);
+      VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+      shown.Update();
+      EXPECT_EQ(shown.Hidden().Size(), lines.Size());
+      EXPECT_GT(shown.Red().Size(), 0);
+    }
+}
+
+static VekMathPoint ColorOf(VekBaseUnknown* line) {
+  int red = 0, green = 0, blue = 0;
+  VekDftVisPropertiesToolbox::GetColor(line, red, green, blue);
+  return VekMathPoint(red, green, blue);
+}
+
+// As on edges, the choice for one line is stronger than that for its product; each property for itself.
+TEST(Mapping, AxisLinesKeepWhatTheUserChoseForThem) {
+  const DrawingFixture drawing;
+  const Assembly assembly;
+  const VekIView_var view =
+      drawing.AddView(100, 100, "View", {{}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
+  const ChangedView shown(view, assembly.root, true);
+  const VekIDftGen2DTo3DStabilizerTable_var table = VekFields(shown.Feature()).GetFeature("GMETable");
+  const VekIPrdObject_var all = FindOccurrence(assembly.root, {});
+  const auto paint = [&](unsigned green) {
+    VekVisPropertiesValues values;
+    values.SetColor(0, green, 0);
+    values.SetShowAttr(VekShown);
+    EXPECT_EQ(table->ApplyOverloadGraphicProperties(all, values), S_OK);
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    shown.Update();
+  };
+  const auto listLines = [&](const VekMathPoint& color) {
+    VekListValVekBaseUnknown_var all, found;
+    view->ListElements(VekIDrwAxisLine::ClassId(), all);
+    for (const VekBaseUnknown_var& line : all)
+      if (ColorOf(line) == color) found.Append(line);
+    return found;
+  };
+  const VekMathPoint black(0, 0, 0), pink(255, 0, 255);
+  const int others = listLines(black).Size();
+  paint(200);
+  const VekListValVekBaseUnknown_var lines = listLines({0, 200, 0});
+  ASSERT_GT(lines.Size(), 1);
+  VekVisPropertiesValues chosen;
+  chosen.SetColor(255, 0, 255);
+  VekIVisProperties_var(lines[1])->SetPropertiesAtt(chosen, VekPropertyColor, VekGeomLines);
+  VekDftVisPropertiesToolbox::SetShowMode(lines[2], 1);
+  paint(100);
+  EXPECT_EQ(listLines(pink).Size(), 1);
+  EXPECT_EQ(listLines({0, 100, 0}).Size(), lines.Size() - 1) << "the hidden one follows in its colour";
+  int hidden = 0;
+  VekDftVisPropertiesToolbox::GetShowMode(lines[2], hidden);
+  EXPECT_TRUE(hidden);
+  EXPECT_EQ(listLines(black).Size(), others - lines.Size());
 }

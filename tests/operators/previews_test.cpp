@@ -76,6 +76,24 @@ TEST_F(PreviewsTest, ShowOnTheScreenUntilTheViewIsUpdated) {
   EXPECT_EQ(reps.GetRep(0)->GetChildren().Size(), 1);
 }
 
+TEST(Previews, OfARoundBreakoutShowItsCircle) {
+  const FrontViewFixture drawing;
+  const double center[] = {30, 20}, radius = 15;
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 0, 1};
+  const VekISketch_var profile =
+      VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+  VekI2DWFFactory_var(profile)->CreateCircle(center, radius);
+  const VekMathVector x(1, 0, 0), z(0, 0, 1);
+  VekIGenerSpec_var(drawing.front)
+      ->CreateBreakout(profile, VekMathPoint(0, -1, 0), {{0, 30, 0}, x, z}, {{0, -100, 0}, x, z});
+  const VekI2DGeoVisu_var preview = VekIGenerSpec_var(drawing.front)->GetBreakout();
+  const Vek2DBoundingBox box = VekSysDynamicCast<Vek2DRep>(preview->GetRep())->GetBoundingElement();
+  float low[2], high[2];
+  box.GetCorners(low, high);
+  EXPECT_NEAR(high[0] - low[0], 2 * radius, 0.1);
+  EXPECT_NEAR(high[1] - low[1], 2 * radius, 0.1);
+}
+
 TEST(Previews, ShowWhatWasMovedSinceTheViewWasDrawn) {
   const FrontViewFixture drawing;
   const VekIDftView_var view = drawing.front;

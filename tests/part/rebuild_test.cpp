@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <ostream>
 
 #include "host/examples.h"
 #include "platform/features/services.h"

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <set>
 
 #include "platform/runtime/system.h"
 #include "startup/switches.h"
@@ -87,4 +88,45 @@ TEST(ViewResult, ShowsInstancesInTheirOwnColors) {
     EXPECT_EQ(shown.Red().Locate(item) != 0, path[1] == assembly.firstBolt);
   }
   EXPECT_GT(ofBolt, 0);
+}
+
+// Each edge has the colour of the face that looks towards the eye, however the part was turned to stand
+// there.
+TEST(ViewResult, ShowsPartsInTheSameColorsWhereverTheyStand) {
+  const Bracket bracket;
+  unsigned color = 0;
+  for (const VekISpecObject_var& feature : {bracket.plate, bracket.boss, bracket.tappedHole, bracket.pocket,
+                                            bracket.corners, bracket.bossFillet, bracket.hole}) {
+    VekVisPropertiesValues values;
+    values.SetColor(color += 30, 255 - color, 50);
+    VekIVisProperties_var(feature)->SetPropertiesAtt(values, VekPropertyColor, VekGeomFaces);
+  }
+  const auto listColors = [&](const VekMathTransformation& turn) {
+    const DrawingFixture drawing;
+    const VekDocument_var document = VekProductServices::CreateDocument();
+    const VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Root"),
+                            part = VekProductServices::CreateProduct(document, "Part");
+    VekProductServices::AddRepresentation(part, bracket.document);
+    VekProductServices::AddInstance(root, part, turn);
+    const VekMathPlane plane = ChangedView::Plane();
+    const VekIView_var view = drawing.AddView(100, 100, "View", turn * plane);
+    view->GetGenerSpec()->Set3DColorInheritance(1);
+    const ChangedView shown(view, root);
+    std::multiset<std::string> colors;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      if (item->GetShowMode() != VekDrwVisible) continue;
+      int red = 0, green = 0, blue = 0;
+      VekDftVisPropertiesToolbox::GetColor(item, red, green, blue);
+      const VekMathBox2D box = item->Get2DBox();
+      std::string text = std::to_string(red);
+      for (const double end : {box.GetXMin(), box.GetYMin(), box.GetXMax(), box.GetYMax()})
+        text += ' ' + std::to_string(std::lround(end * 10));
+      colors.insert(text);
+    }
+    return colors;
+  };
+  const std::multiset<std::string> usual = listColors({});
+  EXPECT_GT(usual.size(), 10u);
+  EXPECT_EQ(listColors(VekMathTransformation(VekPI / 2, {}, VekMathVector(1, 0, 0))), usual);
+  EXPECT_EQ(listColors(VekMathTransformation(VekPI, {}, VekMathVector(0, 1, 0))), usual);
 }

@@ -3,6 +3,7 @@
 
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/symbolic_representations.h"
+#include "platform/features/services.h"
 #include "platform/sketch/sketches.h"
 #include "platform/visualisation/events.h"
 #include "tests/support/saved_files.h"
@@ -129,6 +130,22 @@ TEST(Symbols, RecordWhatTheUserDidToThem) {
   VekIModelEvents_var(circle)->Dispatch(*VekHandle<VekModify>(new VekModify(circle)));
   ASSERT_EQ(symbol->GetEventsJournal(journal), S_OK);
   EXPECT_EQ(journal[1], VekModify::ClassName());
+}
+
+TEST(Symbols, GoOnRecordingWhenAnUndoBringsThemBack) {
+  const ViewWithSymbols v;
+  const Bracket bracket;
+  const VekISpecObject_var circle = v.Draw();
+  const VekIDftGenSymbolicRepresentation_var symbol =
+      v.Publish(kPermanent, bracket.hole, circle, VekModify::ClassName());
+  VekUndoManager::Begin("Delete");
+  v.table->RemoveSymbolicRepresentation(symbol, true);
+  VekUndoManager::Commit();
+  VekUndoManager::Undo();
+  VekIModelEvents_var(circle)->Dispatch(*VekHandle<VekModify>(new VekModify(circle)));
+  VekListValVekUnicodeString journal;
+  ASSERT_EQ(v.Of(bracket.hole)[1]->GetEventsJournal(journal), S_OK);
+  EXPECT_EQ(journal.Size(), 1);
 }
 
 TEST(Symbols, WaitForAMissingFile) {
