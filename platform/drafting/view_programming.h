@@ -104,6 +104,7 @@ class VekIDftGenViewFactory : public virtual VekBaseUnknown {
                                           const VekMathVector* direction, VekIDftView** view,
                                           const VekUnicodeString& style, unsigned char updateNow,
                                           VekDftGenViewProperties* properties) = 0;
+  // Cuts between the two points, or through all of the model when both are the same.
   virtual HRESULT CreateSectionViewFromPlanarElement(double x, double y, int mode,
                                                      VekBaseUnknown* planarElement, VekBaseUnknown* body,
                                                      const VekMathVector& direction, VekIDftView** view,

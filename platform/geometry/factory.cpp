@@ -222,14 +222,20 @@ void VekGeoCont::DropReleased() {
 
 void VekGeoCont::DropUnused() {
   std::optional<std::unordered_set<int>> used;
-  if (!released_.empty()) used = VekListGeometryOfFeatures(this);
+  if (!released_.empty() || !shared_.empty()) used = VekListGeometryOfFeatures(this);
   if (!used) return;
+  std::vector<unsigned> released = std::exchange(released_, {});
+  released.insert(released.end(), shared_.begin(), shared_.end());
+  shared_.clear();
   for (const std::weak_ptr<Step>& step : steps_)
     if (auto alive = step.lock()) used->insert(alive->released.begin(), alive->released.end());
-  for (unsigned tag : std::exchange(released_, {})) {
+  for (unsigned tag : released) {
     auto range = FindRange(tag);
-    if (range == ranges_.end() || range->object->users_ > 0 || used->contains(static_cast<int>(tag)))
+    if (range == ranges_.end() || range->object->users_ > 0) continue;
+    if (used->contains(static_cast<int>(tag))) {
+      shared_.push_back(tag);
       continue;
+    }
     VekGeometry_var object = range->object, support = object->GetSupport();
     TakeOut(object);
     if (support && support->users_ == 0 && support->factory_ == this &&

@@ -88,4 +88,5 @@ class VekGeoCont : public VekContainer, public VekGeoFactory {
   std::shared_ptr<Step> step_;  // of the latest transaction
   std::vector<std::weak_ptr<Step>> steps_;
   std::vector<unsigned> released_;  // once no undo can bring back who had them
+  std::vector<unsigned> shared_;    // the same, when last looked at copies had them still
 };

@@ -97,7 +97,6 @@ HRESULT VekEDftGenViewModification::SetBox3D(const VekMathPoint& corner, const V
   VekIDftGenView_var generative = GetImpl(0);
   if (!generative || !view) return E_NOINTERFACE;
   const VekMathPoint origin;
-  if (!std::isfinite((corner - origin + alongI + alongJ + alongK).Norm())) return E_INVALIDARG;
   if (HRESULT rc = generative->SetBox3DPoints(corner, origin + alongI, origin + alongJ, origin + alongK);
       FAILED(rc))
     return rc;

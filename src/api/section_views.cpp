@@ -12,7 +12,9 @@ HRESULT VekEDftGenViewFactory::CreateSectionView(double x, double y, int mode, P
                                                  Out out, Style style, Flag updateNow, Properties properties,
                                                  int mask) {
   Clear(out);
-  if (!referenceView || !out || !SectionMode(mode).isKnown || points.Size() < 2) return E_INVALIDARG;
+  if (!referenceView || !out || !SectionMode(mode).isKnown || points.Size() < 2 ||
+      !std::isfinite(direction.Norm()))
+    return E_INVALIDARG;
   const ReferenceView reference(referenceView);
   if (!reference.links) return reference.answer;
   NewProfile profile(Sheet(), reference);

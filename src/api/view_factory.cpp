@@ -14,6 +14,7 @@
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/sketch/planes.h"
 #include "view_feature/update_operators.h"
+#include "view_spec/plane_motion.h"
 #include "view_spec/section_profile.h"
 
 VEK_EXTENSION(VekEDftGenViewFactory, VekDirectExtension, "Sheet")
@@ -175,10 +176,13 @@ HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, 
                                                   Out out, VekBaseUnknown* profile3D) {
   if (!out) return E_INVALIDARG;
   *out = nullptr;
-  if (!sources || (!plane && !sketch) || !mode.isKnown) return E_INVALIDARG;
+  if (!sources || (!plane && !sketch) || !mode.isKnown || !std::isfinite(direction.Norm()))
+    return E_INVALIDARG;
+  if (plane && !IsSound(*plane)) return E_INVALIDARG;
   const bool straight = !sketch;
   if (HRESULT rc = CheckSourceObjects(sources); FAILED(rc)) return rc;
   if (straight) CreateSketchOnPlane(*plane, sketch);
+  const NewProfile drawn(straight ? sketch : VekISketch_var());
   VekMathPlane support;
   if (HRESULT rc = GetSketchPlane(sketch, support); FAILED(rc)) return rc;
 
@@ -285,9 +289,10 @@ HRESULT VekEDftGenViewFactory::CreateSectionViewFromPlanarElement(
   VekMathTransformation placement;
   if (SUCCEEDED(link->GetTransformation(placement))) plane.Transform(placement);
 
-  VekISketch_var sketch;
-  if (cutStart.DistanceTo(cutEnd) > 0) {
-    sketch = CreationGeometry::CreateSketch(Sheet(), plane);
+  const bool hasCutLine = cutStart.DistanceTo(cutEnd) > 0;
+  const VekISketch_var sketch = hasCutLine ? CreationGeometry::CreateSketch(Sheet(), plane) : nullptr;
+  const NewProfile drawn(sketch);
+  if (hasCutLine) {
     VekListValVekMathPoint2D line;
     for (const VekMathPoint& point : {cutStart, cutEnd}) {
       double s = 0, t = 0;

@@ -1,15 +1,20 @@
 // Tables of patterns that no area of a view uses.
 #include "check_clean/rules.h"
+#include "links/navigation_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 
-// A pattern that somebody chose waits for its area, which may be out of the cut today. Asked through its
-// interface, the table would write the answer down.
+// A pattern that somebody chose waits for its area, which may be out of the cut today, and any for a part
+// that is hidden or missing. Asked through its interface, the table would write down who chose it.
 static bool WaitsForItsArea(const VekISpecObject_var& table) {
-  return table->GetFather() && VekFields(table).GetInteger("PatternNotFromMaterial") > 0;
+  VekIDftLinkableObject_var place;
+  if (!table->GetFather()) return false;
+  VekIPatternMappingTable_var(table)->GetDftLink(place.Receive());
+  return VekFields(table).GetInteger("PatternNotFromMaterial") > 0 ||
+         VekDftGenNavigationServices::MayShowAgain(place);
 }
 
 int IsPatternTableUnused(const VekISpecObject_var& table) {

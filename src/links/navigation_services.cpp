@@ -197,10 +197,25 @@ static VekIPLMComponent_var ComponentOf(VekBaseUnknown* object) {
   return object;
 }
 
-static bool IsShownByInstances(VekBaseUnknown* object, VekDftGenContext* context) {
+static PLMIPersistentGraphicalPropertiesServices_var GetPropertiesServices() {
   PLMIPersistentGraphicalPropertiesServices_var services;
   VekInstantiateComponent("PLMPersistentGraphicalPropertiesServices",
                           PLMIPersistentGraphicalPropertiesServices::ClassId(), services.ReceiveAny());
+  return services;
+}
+
+// The properties are used up.
+static bool CountAllAsShown(const VekListPtr<VekVisPropertiesValues>& properties) {
+  bool shown = true;
+  for (VekVisPropertiesValues* values : properties) {
+    if (values) shown = shown && CountsAsShown(*values);
+    delete values;
+  }
+  return shown;
+}
+
+static bool IsShownByInstances(VekBaseUnknown* object, VekDftGenContext* context) {
+  const PLMIPersistentGraphicalPropertiesServices_var services = GetPropertiesServices();
   if (!services) return true;
   VekListPtr<VekVisPropertiesValues> properties;
   VekIPrdObject_var product = object;
@@ -218,12 +233,18 @@ static bool IsShownByInstances(VekBaseUnknown* object, VekDftGenContext* context
       }
     if (components.Size()) services->GetProperties(components, VekPropertyShow, 0, properties);
   }
-  bool shown = true;
-  for (VekVisPropertiesValues* values : properties) {
-    if (values) shown = shown && CountsAsShown(*values);
-    delete values;
-  }
-  return shown;
+  return CountAllAsShown(properties);
+}
+
+bool VekDftGenNavigationServices::MayShowAgain(VekIDftLinkableObject* place) {
+  if (!place) return false;
+  if (VekDftRepManagementToolbox::IsFileMissing(place)) return true;
+  const PLMIPersistentGraphicalPropertiesServices_var services = GetPropertiesServices();
+  VekListPtrVekIPLMComponent path;
+  VekListPtr<VekVisPropertiesValues> properties;
+  place->GetComponentsOfPath(path);
+  if (services && path.Size()) services->GetProperties(path, VekPropertyShow, 0, properties);
+  return !CountAllAsShown(properties);
 }
 
 bool VekDftGenNavigationServices::IsShow(VekBaseUnknown* object, VekDftGenContext* context, bool force) {

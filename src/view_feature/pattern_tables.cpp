@@ -1,5 +1,6 @@
 #include "view_feature/pattern_tables.h"
 
+#include "links/navigation_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
@@ -33,11 +34,14 @@ static VekListValVekBaseUnknown_var ListUsedTables(VekBaseUnknown* viewFeature) 
   return tables;
 }
 
-// What the user chose waits for parts that are missing today. That other views list a table, too, is no
+// What the user chose waits for parts that are out of the cut today, and every pattern for those that are
+// hidden or missing: all would look changed when they come back. That other views list a table, too, is no
 // reason to keep it.
 static bool IsNeeded(const VekIPatternMappingTable_var& table) {
   VekListValVekBaseUnknown_var pointing;
-  if (table->IsPatternNotFromMaterial() > 0 ||
+  VekIDftLinkableObject_var place;
+  table->GetDftLink(place.Receive());
+  if (table->IsPatternNotFromMaterial() > 0 || VekDftGenNavigationServices::MayShowAgain(place) ||
       FAILED(VekISpecAttrAccess_var(table)->ListPointingObjects(VekBaseUnknown::ClassName(), pointing)))
     return true;
   return std::any_of(pointing.begin(), pointing.end(), [&](const VekBaseUnknown_var& user) {

@@ -279,6 +279,9 @@ HRESULT VekEDftGenView::GetBox3DPoints(VekMathPoint* corner, VekMathPoint* along
 }
 HRESULT VekEDftGenView::SetBox3DPoints(const VekMathPoint& corner, const VekMathPoint& alongI,
                                        const VekMathPoint& alongJ, const VekMathPoint& alongK) {
+  const VekMathPoint origin;
+  for (const VekMathPoint& point : {corner, alongI, alongJ, alongK})
+    if (!std::isfinite(point.DistanceTo(origin))) return E_INVALIDARG;
   VekIDftGenBox3D_var box;
   HRESULT rc = FindOrCreateBox3D(box);
   return FAILED(rc) ? rc : box->SetCuboidPoints(corner, alongI, alongJ, alongK);

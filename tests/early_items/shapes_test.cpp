@@ -186,6 +186,40 @@ TEST(Shapes, KeepWhatTheUserChoseForAPartThatIsMissingOnce) {
   EXPECT_TRUE(LookOf(view).contains("Bracket.1: Wide 0"));
 }
 
+TEST(Shapes, KeepTheirPatternWhileTheirPartIsHiddenOrMissing) {
+  const SavedFiles files("Waiting patterns");
+  const Look before = {"Base plate.1: Wide 0", "Bolt.1: Normal 30", "Bracket.1: Normal 135"};
+  {
+    const CutAssembly drawn;
+    const VekIView_var view = drawn.AddCutView("View");
+    ASSERT_EQ(FirstOf(view, "Base plate.1")->SetStandardPattern("Wide", 1),
+              S_OK);  // the first one is free now
+    VekVisPropertiesValues hidden;
+    hidden.SetShowAttr(VekHidden);
+    VekProductServices::SetLooks(drawn.assembly.bracket, hidden);
+    ChangedView(view).Update();
+    EXPECT_EQ(LookOf(view).size(), 2u);
+    VekProductServices::SetLooks(drawn.assembly.bracket, {});
+    ChangedView(view).Update();
+    EXPECT_EQ(LookOf(view), before);
+    drawn.assembly.bracketPart.document->Save(files("bracket"));
+    drawn.assembly.boltPart.document->Save(files("bolt"));
+    drawn.assembly.basePart.document->Save(files("base"));
+    drawn.assembly.document->Save(files("products"));
+    drawn.document->Save(files("drawing"));
+  }
+  files.Rename("bracket", "away");
+  for (const bool isMissing : {true, false}) {
+    const VekDocument_var drawing = VekDocument::Open(files("drawing"));
+    const VekIView_var view = FindView(drawing);
+    ChangedView(view).Update();
+    EXPECT_EQ(LookOf(view).size(), isMissing ? 2u : 3u);
+    if (!isMissing) EXPECT_EQ(LookOf(view), before);
+    drawing->Save(files("drawing"));
+    if (isMissing) files.Rename("away", "bracket");
+  }
+}
+
 // The view that came first has the pattern, and the others share it.
 TEST(Shapes, KeepTheirPatternWhenAnotherViewIsDeleted) {
   const CutAssembly drawn;

@@ -16,6 +16,7 @@
 #include "preprocessing/software_configuration.h"
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/drawings.h"
 #include "view_spec/axis_system.h"
 
@@ -563,6 +564,19 @@ TEST(Update, LetsTheOldCurvesGo) {
   view.Update();
   savedSize();
   EXPECT_EQ(countCurves(), edges);
+
+  // A copy has the same curves until one of both is updated.
+  for (int i = 0; i < 5; ++i) {
+    const VekIDftView_var original = VekISpecObject_var(view.Feature())->GetFather();
+    const std::vector<VekIDftView_var> copies = Copy(drawing, {original});
+    ASSERT_EQ(copies.size(), 1u);
+    view.Update();
+    savedSize();
+    VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(copies[0]));
+  }
+  view.Update();
+  savedSize();
+  EXPECT_EQ(countCurves(), 2 * edges) << "the clipboard has those of the last copy";
 }
 
 }  // namespace
