@@ -149,6 +149,31 @@ TEST_F(TiedEdges, SendLettersAwayOnWhichTheirNotesWouldLie) {
   EXPECT_EQ(PlaceOf(other), VekMathPoint2D(20, 22));
 }
 
+// The pocket of the bracket ends there: its wall lies in the plane of the cut.
+TEST_F(TiedEdges, TakeNotesAlongWhereASectionRunsAlongAWall) {
+  constexpr double kWall = 70, kSide = 38, kFloor = 18, kGrowth = 4;
+  std::vector<VekIDftView_var> sections;
+  std::vector<VekIDrwText_var> notes;
+  for (const double to : {-1, 1}) {
+    VekIDftView_var& section = sections.emplace_back();
+    views->CreateSectionView(kWall, 300, 0, {{kWall, -60}, {kWall, 80}}, {to, 0, 0}, front, section.Receive(),
+                             "", 0, nullptr, 0);
+    VekGetGenerated<VekIDftGenViewUpdate>(section)->UpdateView(0);
+    VekIDrawItem_var edge = FindEdge(section, to * kSide, kFloor + 1);
+    if (!edge) edge = FindEdge(section, -to * kSide, kFloor + 1);
+    ASSERT_TRUE(edge);
+    notes.push_back(Write(section, 0, -40, edge));
+  }
+  assembly.bracketPart.plate->GetAttribute("Length")->SetDouble(10 + kGrowth);
+  assembly.bracketPart.Update();
+  for (int i = 0; i < 2; ++i) {
+    SCOPED_TRACE(i);
+    VekGetGenerated<VekIDftGenViewUpdate>(sections[i])->UpdateView(0);
+    EXPECT_EQ(LeaderOf(notes[i])->IsAnchored(), 1);
+    EXPECT_NEAR(TipOf(LeaderOf(notes[i])).GetY(), kFloor + kGrowth, 1e-4);
+  }
+}
+
 TEST_F(TiedEdges, AreMissedWhileTheyAreGone) {
   const VekIDrwText_var text = Write(front, 40, -20, FindEdge(front, 33, -1));
   const VekMathPoint2D tip = TipOf(LeaderOf(text));
