@@ -234,8 +234,9 @@ TEST(DimensionedSheets, ShowTheHolesThatTheyMeasure) {
   }
 }
 
-// Where hatching leaves no room between its sides, an angle stands on the other side of its corner.
-TEST(DimensionedSheets, KeepAnglesOfCutsAtTheirCorner) {
+// Sizes of slanting faces, for which no main view is at right angles to them. Where hatching leaves no room
+// between its sides, an angle stands on the other side of its corner.
+TEST(DimensionedSheets, KeepSizesOfSlopesAtTheirPlace) {
   ExamplePart wedge("Wedge");
   const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
   const VekISketch_var outline = wedge.factory->CreateSketch(wedge.body, upright);
@@ -247,8 +248,11 @@ TEST(DimensionedSheets, KeepAnglesOfCutsAtTheirCorner) {
                       {.type = VekCstAngle, .first = sides[2], .second = sides[3]});
   wedge.factory->CreatePad(outline, 50);
   wedge.Update();
-  std::vector<std::string> arguments = {"--section", "0,-25,80,-25", "--dimensions"};
+  VekCreateConstraint(wedge.part, {.first = VekPartServices::PickEdge(wedge.body, {80, -25, 15}),
+                                   .second = VekPartServices::PickEdge(wedge.body, {40, -25, 55})});
   const PartInProduct product(wedge);
+  EXPECT_NE(VekDrwIsometricView, DimensionedSheet(product.root).Find("56.57").view->GetViewType());
+  const std::vector<std::string> arguments = {"--section", "0,-25,80,-25", "--dimensions"};
   const DimensionedSheet drawn(product.root, ReadArguments(arguments, ListOptions()).work);
   const double radius = VekFields(drawn.Find("135\u00B0").dimension).GetDouble("Leader");
   EXPECT_LT(radius, 0);
