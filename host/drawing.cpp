@@ -433,6 +433,14 @@ static bool IsCut(const DrawnView& view) {
   return parameters->GetSection() || parameters->GetBreakout();
 }
 
+// The isometric view shows slanted ones in full length, too, but nobody looks for sizes there.
+void Drawing::GenerateDimensions() {
+  const VekFields isometric(GetMainView(kIsometricPlace).view);
+  isometric.SetBoolean("Locked", true);
+  VekIGenDimSheet_var(sheet_)->GenerateDimensions();
+  isometric.SetBoolean("Locked", false);
+}
+
 // Sizes may end at edges that their view hides: it shows them then. A cut may have taken them away: these
 // look for another view that shows them.
 void Drawing::ShowMeasuredEdges() {
@@ -453,14 +461,14 @@ void Drawing::MoveDimensionsTo(DrawnView& to) {
   bool hadHiddenLines = false;
   VekGetGenerated<VekIDftGenView>(to.view)->GetHiddenLinesMode(&hadHiddenLines);
   if (!hadHiddenLines) ShowHiddenLines(to, true);
-  VekIGenDimSheet_var(sheet_)->GenerateDimensions();
+  GenerateDimensions();
   if (!hadHiddenLines && view->GetDimensions().Size() == count) ShowHiddenLines(to, false);
 }
 
 void Drawing::AddDimensions() {
   const double leastScale = GetScale() / 2;
   ShowTolerances(sheet_);
-  VekIGenDimSheet_var(sheet_)->GenerateDimensions();
+  GenerateDimensions();
   ShowMeasuredEdges();
   MakeRoomForDimensions(leastScale);
   VekListValVekIView_var marked;
