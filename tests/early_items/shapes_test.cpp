@@ -214,7 +214,9 @@ TEST(Shapes, KeepTheirPatternWhileTheirPartIsHiddenOrMissing) {
     const VekIView_var view = FindView(drawing);
     ChangedView(view).Update();
     EXPECT_EQ(LookOf(view).size(), isMissing ? 2u : 3u);
-    if (!isMissing) EXPECT_EQ(LookOf(view), before);
+    if (!isMissing) {
+      EXPECT_EQ(LookOf(view), before);
+    }
     drawing->Save(files("drawing"));
     if (isMissing) files.Rename("away", "bracket");
   }
