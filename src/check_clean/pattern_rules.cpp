@@ -9,8 +9,8 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 
-// Patterns wait for their areas, which may be out of sight today. Asked through its interface, the table would
-// write down who chose it.
+// Patterns wait for their areas, which may be out of sight today. Asked through its interface, the table
+// would write down who chose it.
 static bool WaitsForItsArea(const VekISpecObject_var& table) {
   VekIDftLinkableObject_var place;
   VekIDftGenViewLinks_var links;
