@@ -98,16 +98,22 @@ struct Layout {
   VekMathVector2D along, up;
 };
 
-void Wrap(const std::string& line, double size, double width, std::vector<VekUnicodeString>& lines) {
+// Each word is measured once: a text may have a hundred thousand.
+void Wrap(const std::string& line, double size, double room, std::vector<VekUnicodeString>& lines) {
   std::istringstream words(line);
   std::string current;
+  double width = 0;
   for (std::string word; words >> word;) {
-    std::string longer = current.empty() ? word : current + " " + word;
-    if (!current.empty() && Vek2DTextGP::GetWidth(longer, size) > width) {
+    const std::string next = current.empty() ? word : " " + word;
+    const double more = Vek2DTextGP::GetWidth(next, size);
+    if (!current.empty() && width + more > room) {
       lines.push_back(current);
-      longer = word;
+      current = word;
+      width = Vek2DTextGP::GetWidth(word, size);
+    } else {
+      current += next;
+      width += more;
     }
-    current = longer;
   }
   lines.push_back(current);
 }
