@@ -84,7 +84,7 @@ bool IsInShape(const TopoDS_Shape& solid) {
 // It may be drawn all the same. Where faces and edges lie apart it shows: what other programs export keeps
 // far below, but for the smallest parts.
 bool IsFaulty(const TopoDS_Shape& solid) {
-  constexpr double kSeen = 0.005, kNeverSeen = 0.05;  // of its size; in millimetres
+  constexpr double kSeen = 0.002, kNeverSeen = 0.05;  // of its size; in millimetres
   Bnd_Box extent;
   BRepBndLib::Add(solid, extent, false);
   const double size = SizeOf(extent),
