@@ -219,7 +219,8 @@ HRESULT VekEDrwDimension::Move(const VekMathTransformation2D& transformation) {
   return Changed(S_OK);
 }
 
-// It goes on measuring the same: circles stay whole, and the line keeps its direction and its distance.
+// It goes on measuring the same: circles stay whole, and the line as far off. A line that runs along what is
+// measured goes on to do so, any other one keeps its direction.
 HRESULT VekEDrwDimension::MovePoints(const VekPointMotion& move) {
   vek::DimensionPlace place(Fields());
   if (!place.isComplete) return E_FAIL;
@@ -228,13 +229,21 @@ HRESULT VekEDrwDimension::MovePoints(const VekPointMotion& move) {
     const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) / 2;
     return Move(VekMathTransformation2D(move(center) - center));
   }
-  const VekMathVector2D first = place.lineFrom - place.from, second = place.lineTo - place.to,
-                        line = place.lineTo - place.lineFrom;
+  const VekMathVector2D before = place.to - place.from, line = place.lineTo - place.lineFrom;
+  VekMathVector2D first = place.lineFrom - place.from, second = place.lineTo - place.to;
   place.from = move(place.from);
   place.to = move(place.to);
+  const VekMathVector2D now = place.to - place.from;
+  const bool isLength = !VekDimIsAngle(GetType()) && line.Norm() > 0 && now.Norm() > 0;
+  const bool isAlong = isLength && before.Norm() > 0 && before.IsParallel(line);
+  if (isAlong) {
+    const VekMathTransformation2D turn(std::atan2(before ^ now, before * now), VekMathPoint2D());
+    first = turn * first;
+    second = turn * second;
+  }
   place.lineFrom = place.from + first;
   place.lineTo = place.to + second;
-  if (!VekDimIsAngle(GetType()) && line.Norm() > 0)
+  if (isLength && !isAlong)
     place.lineTo = place.lineFrom + line * ((place.lineTo - place.lineFrom) * line / line.SquareNorm());
   place.Keep(Fields());
   return Changed(S_OK);

@@ -300,11 +300,12 @@ TEST_F(BrokenViewTest, HatchingFollowsTheLinesAtWhichItEnds) {
     ASSERT_EQ(VekGetGenerated<VekIDftGenViewModification>(view)->AddBreak({60, 0}, {90, 0}, 0, true, true),
               S_OK);
     ASSERT_GT(VekGetGenerated<VekIHlrView>(view)->GetShapeList().Size(), 0);
-    const auto print = [&] {
+    const auto print = [&] {  // on paper and on the screen
       VekSheetFormat format;
       format.hasFrame = false;
       VekSheetPrinter printer(format);
-      printer.AddView("", *VekIDibPrintGeoVisu_var(view)->GetRep(), Vek3x3Matrix::Placement(1, 0, 0, 0));
+      for (VekRep* rep : {VekIDibPrintGeoVisu_var(view)->GetRep(), VekI2DGeoVisu_var(view)->GetRep()})
+        printer.AddView("", *rep, Vek3x3Matrix::Placement(1, 0, 0, 0));
       return printer.ToSvg();
     };
     VekIDrwBreakViewCallout_var mark;

@@ -230,16 +230,22 @@ TEST(Published, SourcesOnAProductReachWhatItsPartsShow) {
       edge = (*edges)[1];
   }
   ASSERT_TRUE(edge);
-  shown.Update();
-  EXPECT_THAT(answers, testing::AllOf(testing::SizeIs(6), testing::Each(S_OK)));
-  std::set<double> places;
-  for (const VekIDrwText_var text : shown.List<VekIDrwText>()) {
-    double x = 0, y = 0;
-    text->GetPosition(x, y);
-    places.insert(std::round(x));
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwExactMode}) {
+    SCOPED_TRACE(mode);
+    shown.view->GetGenerSpec()->SetGenerationMode(mode);
+    answers.clear();
+    shown.Update();
+    EXPECT_THAT(answers, testing::AllOf(testing::SizeIs(6), testing::Each(S_OK)));
+    std::multiset<double> places;
+    for (const VekIDrwText_var text : shown.List<VekIDrwText>()) {
+      double x = 0, y = 0;
+      text->GetPosition(x, y);
+      places.insert(std::round(x));
+    }
+    EXPECT_EQ(places, (std::multiset<double>{50, 200})) << "each instance has its own";
+    EXPECT_EQ(ChangedView(shown.view).Red().Size(), 2);
+    EXPECT_EQ(shown.List<VekIDrwThread>().Size(), 2) << "in the place of those that the view draws";
   }
-  EXPECT_EQ(places, (std::set<double>{50, 200})) << "each instance has its own";
-  EXPECT_EQ(ChangedView(shown.view).Red().Size(), 2);
 }
 
 // Seen from above: the tapped hole is 20 deep, from 25 down, and one of the others goes through the plate.

@@ -2,6 +2,7 @@
 
 #include "interfaces/view_feature.h"
 #include "platform/dialogs/application.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/features/services.h"
 #include "platform/visualisation/objects.h"
@@ -227,8 +228,17 @@ TEST(RasterResult, ZigZagsFollowTheScale) {
   const VekDrwItem_var item = MakeRasterItem(result.stabilizer->GetPrimitive(0), 0, result.stabilizer);
   const float height = getHeight();
   EXPECT_GT(height, 1);
+  result.stabilizer->CreateGenRep();
+  result.stabilizer->StoreRep();
   for (double scale : {2.0, 0.5, 1.0}) {
+    VekUndoManager::Begin("Scale");
     VekFindViewMakeUp(result.view)->SetScale(scale);
+    result.stabilizer->StoreRep();
+    VekUndoManager::Commit();
+    EXPECT_NEAR(getHeight() * scale, height, 1e-4);
+    VekUndoManager::Undo();
+    EXPECT_NEAR(getHeight() * VekGetScaleOnPaper(result.view), height, 1e-4);
+    VekUndoManager::Redo();
     EXPECT_NEAR(getHeight() * scale, height, 1e-4);
   }
   EXPECT_EQ(item->SetShow(VekHidden), S_OK);
