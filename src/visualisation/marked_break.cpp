@@ -58,6 +58,21 @@ std::vector<BreakLook> ReadBreakLooks(const VekIView_var& view) {
   return looks;
 }
 
+int GetStampOfBreaks(const VekIView_var& view) {
+  constexpr unsigned kSpread = 0x9E3779B1;
+  unsigned stamp = 0;
+  const auto mix = [&](const VekISpecObject_var& feature) {
+    stamp = stamp * kSpread + (feature ? feature->GetUpdateStamp() : 0);
+  };
+  for (const VekIDrwBreakViewCallout_var mark : view->GetCallouts()) {
+    if (!mark) continue;
+    mix(mark);
+    mix(mark->GetFeature());
+  }
+  if (stamp) mix(VekGetGenerated<VekIHlrView>(view));  // it keeps what its style says
+  return static_cast<int>(stamp);
+}
+
 std::vector<std::vector<VekMathPoint2D>> ListBreakLinesAt(const VekMathBox2D& box, const VekIView_var& view) {
   constexpr double kNear = 0.001;
   std::vector<std::vector<VekMathPoint2D>> lines;

@@ -108,6 +108,7 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable, public VekID
   VekMathVector2D breakDirection_;
   bool isEmptying_ = false, isEmptied_ = false;
   std::optional<OnPaper> onPaper_;
+  int stampOfBreaks_ = 0;
   std::unique_ptr<ContentByPlace> places_;  // once somebody asked what lies near
 };
 VEK_EXTENSION(VekHlrViewVisu, VekDataExtension, "HlrViewFeat")
@@ -430,7 +431,9 @@ void VekHlrViewVisu::FollowPaper() {
   if (!view) return;
   OnPaper now{VekGetScaleOnPaper(view)};
   view->GetAngle(now.angle);
-  now.breaks = ReadBreakLooks(view);
+  const int stampOfBreaks = GetStampOfBreaks(VekIView_var(view));
+  const bool isSame = std::exchange(stampOfBreaks_, stampOfBreaks) == stampOfBreaks;
+  now.breaks = isSame && onPaper_ ? onPaper_->breaks : ReadBreakLooks(view);
   const std::optional<OnPaper> before = std::exchange(onPaper_, now);
   if (before && *before != now) RefreshPatternsAndZigZags(before->scale != now.scale ? 0 : 1);
 }
