@@ -1,5 +1,6 @@
 #include "host/scripted_drawing.h"
 
+#include <cmath>
 #include <cstdio>
 #include <fstream>
 
@@ -60,10 +61,11 @@ static bool IsOnPaper(const VekIView_var& view, const VekMathBox2D& shown, const
                                  : "Give it another place";
   std::fprintf(
       stderr,
-      "%s leaves the frame of the sheet: it covers X %.0f to %.0f and Y %.0f to %.0f, in millimetres. "
+      "%s leaves the frame of the sheet: it covers X %.9g to %.9g and Y %.9g to %.9g, in millimetres. "
       "%s, or choose a smaller scale.\n",
-      VekIAlias_var(view)->GetAlias().ConvertToChar(), shown.GetXMin(), shown.GetXMax(), shown.GetYMin(),
-      shown.GetYMax(), advice);
+      VekIAlias_var(view)->GetAlias().ConvertToChar(), std::nearbyint(shown.GetXMin()),
+      std::nearbyint(shown.GetXMax()), std::nearbyint(shown.GetYMin()), std::nearbyint(shown.GetYMax()),
+      advice);
   return holds({{0, 0}, {size.width, size.height}});
 }
 

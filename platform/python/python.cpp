@@ -97,6 +97,7 @@ static py::object FindOperation(const py::object& self, const std::string& name)
 }
 
 PYBIND11_EMBEDDED_MODULE(plendor, module) {
+  module.doc() = "Ask for help on the objects that a script finds: sheet, model, material and properties.";
   py::class_<PythonObject>(module, "Object")
       .def("__getattr__", &FindOperation)
       .def("__dir__",

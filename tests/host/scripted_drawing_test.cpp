@@ -162,7 +162,7 @@ TEST_F(ScriptedDrawingTest, KeepsTheOldDrawingWhenTheScriptFails) {
   const struct {
     std::string arguments, said;
   } cases[] = {{"--script " + Write("bad.py", "sheet.SetScale(2)\nsheet.SetScale(0)"),
-                "bad.py, line 2: SetScale refuses (0)"},
+                "bad.py, line 2: SetScale refuses: the scale"},
                {"--script " + Write("odd.py", "sheet.SetScale(2"), "odd.py, line 1: "},
                {"--script " + Write("empty.py", ""), "holds no script. Write one"},
                {"--script " + Path("missing.py"), "holds no script. Write one"},
