@@ -55,7 +55,7 @@ static bool IsOnPaper(const VekIView_var& view, const VekMathBox2D& shown, const
   };
   if (holds(GetFrameOnSheet(size.width, size.height))) return true;
   const VekIGenerSpec_var parameters = view->GetGenerSpec();
-  const bool isSection = parameters->GetSection() && !parameters->GetDetail();
+  const bool isSection = parameters->GetSection() && view->GetViewType() != VekDrwDetailView;
   const char* const advice = isSection || parameters->GetProjection()
                                  ? "Move its reference view, with which it stands in line"
                                  : "Give it another place";

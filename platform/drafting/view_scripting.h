@@ -77,8 +77,9 @@ class VekIADrawingDefineGenView : public virtual VekIABase {
   // to the left of the reference view, and the top below it.
   virtual HRESULT MakeProjectionView(double x, double y, View* reference, int kind, const char16_t* style,
                                      VARIANT_BOOL updateNow, Properties* properties, View** view) = 0;
-  // Cuts the reference view along a line. The section moves into line with that view, square to the cut: it
-  // may not stand where it was to stand.
+  // Cuts the reference view along a line. The section stands in line with that view, square to the cut: above
+  // or below it when the line runs from left to right, beside it when it runs upwards. Of the place, one
+  // value counts.
   //   sectionKind  "SectionView", or "SectionCut" without what lies behind the cut
   //   profileKind  "VekOffsetSectionProfile" for a straight or stepped line; "VekAlignedSectionProfile" for
   //                an angled one, whose pieces are laid side by side
@@ -118,8 +119,8 @@ VEK_HANDLES(VekIADrawingDefineGenView);
 
 // ---- A view that is there ----
 
-// Changes a view that is there, and tells of it. All changes are followed by its update, but for those of its
-// links and style.
+// Changes a view that is there, and tells of it. What goes on to show keeps its place on the sheet. All
+// changes are followed by the view's update, but for those of its links and style.
 class VekIADrawingGenView : public virtual VekIABase {
   VEK_DECLARE_INTERFACE(VekIADrawingGenView, VekIABase)
   // Leaves out what lies between two lines, so that a long part becomes short. What lies to the left of them,
