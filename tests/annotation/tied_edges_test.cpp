@@ -5,6 +5,7 @@
 
 #include "platform/annotation/dimensions.h"
 #include "platform/annotation/texts.h"
+#include "platform/drafting/callouts.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"
@@ -117,6 +118,35 @@ TEST_F(TiedEdges, MayBePickedInViewsThatAreOutOfDate) {
     EXPECT_NEAR(VekFields(length).GetDoubles("Points")[2], 12 + thickness, 1e-4);
     EXPECT_NEAR(VekFields(length).GetDouble("Value"), value, 1e-4);
   }
+}
+
+// Those of another mark stay where the user put them: on an edge.
+TEST_F(TiedEdges, SendLettersAwayOnWhichTheirNotesWouldLie) {
+  for (const double x : {60, 90}) {
+    VekIDftView_var section;
+    views->CreateSectionView(x, 300, 0, {{x, -60}, {x, 80}}, {1, 0, 0}, front, section.Receive(), "", 0,
+                             nullptr, 0);
+  }
+  const VekListValVekISpecObject_var marks = VekIView_var(front)->GetCallouts();
+  const VekIDrwText_var covered = VekIDrwCallout_var(marks[1])->GetText1(),
+                        other = VekIDrwCallout_var(marks[2])->GetText1();
+  const VekIDrwText_var note = Write(front, 40, -20, FindEdge(front, 33, -1));
+  const VekMathPoint2D tip = TipOf(LeaderOf(note)), start = PlaceOf(note);
+  const VekMathVector2D way(14, 0);
+  const VekMathPoint2D place = tip + (start - tip) * 0.5 + way;
+  covered->SetPosition(place.GetX(), place.GetY());
+  other->SetPosition(20, 22);
+
+  PutBolt({way.GetX(), 0, 0});
+  VekMathPoint2D corners[4];
+  covered->GetBoundingBox(corners);
+  const VekMathBox2D letter(corners[0], corners[3]);
+  double x = 0, y = 0;
+  LeaderOf(note)->GetPoint(0, x, y);
+  EXPECT_NEAR(TipOf(LeaderOf(note)).GetX(), tip.GetX() + way.GetX(), 1e-4);
+  EXPECT_FALSE(letter.IntersectsSegment({x, y}, TipOf(LeaderOf(note))));
+  EXPECT_LT(PlaceOf(covered).DistanceTo(place), 15);
+  EXPECT_EQ(PlaceOf(other), VekMathPoint2D(20, 22));
 }
 
 TEST_F(TiedEdges, AreMissedWhileTheyAreGone) {
