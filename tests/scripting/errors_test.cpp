@@ -9,6 +9,7 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
     const char *script, *said;
   } cases[] = {
       {"x = 1\nfront.MakeSauce()", ", line 8: AttributeError: <View.3> has no operation MakeSauce."},
+      {"front.SetScael(2)", "AttributeError: <View.3> has no operation SetScael, but SetScale."},
       {"front.SetScale('large')", ", line 7: Value 1 of SetScale, scale, must be a number, and not 'large'."},
       {"front.SetScale()", ", line 7: SetScale was not given scale."},
       {"front.SetScale(1, 2)", ", line 7: SetScale takes 1 value, and was given 2."},
