@@ -628,8 +628,8 @@ VEK_ANSWERS(VekEAnnotationFactory, VekIAnnBaseFactory)
 // ---- How texts look ----
 
 // Where a leader that begins beside the text is clear of the letters.
-static VekMathPoint2D KeepOffLetters(const VekMathPoint2D& start, const VekMathVector2D& way, const double* size,
-                                     const double* at, const double* step, double gap) {
+static VekMathPoint2D KeepOffLetters(const VekMathPoint2D& start, const VekMathVector2D& way,
+                                     const double* size, const double* at, const double* step, double gap) {
   double leaves = 1;
   for (int i = 0; i < 2; ++i) {
     if (at[i] <= -gap || at[i] >= size[i] + gap) return start;
