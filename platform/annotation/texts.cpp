@@ -99,16 +99,22 @@ struct Layout {
   VekMathVector2D along, up;
 };
 
-void Wrap(const std::string& line, double size, double width, std::vector<VekUnicodeString>& lines) {
+// Each word is measured once: a text may have a hundred thousand.
+void Wrap(const std::string& line, double size, double room, std::vector<VekUnicodeString>& lines) {
   std::istringstream words(line);
   std::string current;
+  double width = 0;
   for (std::string word; words >> word;) {
-    std::string longer = current.empty() ? word : current + " " + word;
-    if (!current.empty() && Vek2DTextGP::GetWidth(longer, size) > width) {
+    const std::string next = current.empty() ? word : " " + word;
+    const double more = Vek2DTextGP::GetWidth(next, size);
+    if (!current.empty() && width + more > room) {
       lines.push_back(current);
-      longer = word;
+      current = word;
+      width = Vek2DTextGP::GetWidth(word, size);
+    } else {
+      current += next;
+      width += more;
     }
-    current = longer;
   }
   lines.push_back(current);
 }
@@ -621,22 +627,35 @@ VEK_ANSWERS(VekEAnnotationFactory, VekIAnnBaseFactory)
 
 // ---- How texts look ----
 
+// Where a leader that begins beside the text is clear of the letters.
+static VekMathPoint2D KeepOffLetters(const VekMathPoint2D& start, const VekMathVector2D& way,
+                                     const double* size, const double* at, const double* step, double gap) {
+  double leaves = 1;
+  for (int i = 0; i < 2; ++i) {
+    if (at[i] <= -gap || at[i] >= size[i] + gap) return start;
+    if (step[i] != 0) leaves = std::min(leaves, ((step[i] > 0 ? size[i] + gap : -gap) - at[i]) / step[i]);
+  }
+  return leaves < 1 ? start + way * leaves : start;
+}
+
 // A leader that would run across the letters starts on the side of the text that it leaves.
 static VekMathPoint2D FindLeaderStart(const Layout& layout, const VekMathPoint2D& start,
                                       const VekMathPoint2D& next) {
   const VekMathVector2D from = start - layout.lowerLeft, way = next - start;
   const double size[] = {layout.width, layout.height}, at[] = {from * layout.along, from * layout.up},
                step[] = {way * layout.along, way * layout.up};
+  const double gap = layout.size / 4;
   double enters = 0, leaves = 1;
   for (int i = 0; i < 2; ++i) {
-    if (step[i] == 0 && (at[i] <= 0 || at[i] >= size[i])) return start;
+    if (step[i] == 0 && (at[i] <= 0 || at[i] >= size[i]))
+      return KeepOffLetters(start, way, size, at, step, gap);
     if (step[i] == 0) continue;
     const double low = -at[i] / step[i], high = (size[i] - at[i]) / step[i];
     enters = std::max(enters, std::min(low, high));
     leaves = std::min(leaves, std::max(low, high));
   }
-  const double gap = layout.size / 4;
-  if ((leaves - enters) * std::hypot(step[0], step[1]) < gap) return start;
+  if ((leaves - enters) * std::hypot(step[0], step[1]) < gap)
+    return KeepOffLetters(start, way, size, at, step, gap);
   return layout.At(std::clamp(at[0] + step[0], -gap, size[0] + gap),
                    std::clamp(at[1] + step[1], -gap, size[1] + gap));
 }
