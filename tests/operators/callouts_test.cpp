@@ -520,6 +520,7 @@ TEST_F(CalloutsTest, LetterThatLeavesItsFrameIsTiedToIt) {
     VekIDrwEltWithLeader_var letter = callout->GetText1();
     ASSERT_EQ(letter->GetLeaderCount(), 0);
     callout->SetVisibilityMode(type);
+    if (type == 2) callout->SetVisibilityMode(0);
     callout->SetVisibilityMode(1);
     ASSERT_EQ(letter->GetLeaderCount(), 1);
     EXPECT_EQ(getHead(), VekFilledArrow);
@@ -529,7 +530,7 @@ TEST_F(CalloutsTest, LetterThatLeavesItsFrameIsTiedToIt) {
     EXPECT_FALSE(GetBox(callout->GetText1()).Contains(points[1]));
 
     VekDibProtectedServices::DeleteSpecAndConnection(letter->GetLeader(1));
-    callout->SetVisibilityMode(1);
+    for (int mode : {1, 0, 1}) callout->SetVisibilityMode(mode);
     VekISpecObject_var(callout)->Build();
     EXPECT_EQ(letter->GetLeaderCount(), 0) << "the user didn't want it";
   }
