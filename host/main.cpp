@@ -14,6 +14,7 @@
 #include "host/refusal.h"
 #include "host/scripted_drawing.h"
 #include "platform/drafting/drawing_model.h"
+#include "platform/runtime/document_file.h"
 #include "platform/visualisation/print.h"
 
 VEK_MODULE()
@@ -31,6 +32,8 @@ static void CheckPlace(const Request& request) {
     if (IsSameFile(drawing, read))
       throw Refusal(drawing + " is the same file as " + read + ", which would be lost. Choose another name " +
                     "for the drawing.");
+  if (IsDocumentFile(drawing))
+    throw Refusal(drawing + " holds a saved model or drawing, which would be lost. Choose another name.");
   if (const VekUnicodeString problem = VekSheetPrinter::FindProblem(drawing.c_str()); !problem.IsEmpty())
     throw Refusal(problem.ConvertToChar());
 }

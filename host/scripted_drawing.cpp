@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <filesystem>
 #include <fstream>
 
 #include "host/marks.h"
@@ -20,7 +21,15 @@
 #include "platform/products/structure.h"
 #include "platform/python/python.h"
 
+// Whoever runs the script reads it. From a pipe that can be done only once.
+static bool IsPipe(const std::string& script) {
+  std::error_code error;
+  const std::filesystem::file_status status = std::filesystem::status(script, error);
+  return std::filesystem::is_fifo(status) || std::filesystem::is_character_file(status);
+}
+
 void CheckScript(const std::string& script) {
+  if (IsPipe(script)) return;
   std::ifstream file(script);
   if (!file || file.peek() == std::ifstream::traits_type::eof())
     throw Refusal(script + " holds no script. Write one in Python; examples/bracket.py shows how.");

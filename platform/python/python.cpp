@@ -214,6 +214,7 @@ VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<Ve
   if (!file || std::filesystem::is_directory(path.ToStdString()))
     return path + " can't be read. Choose a file that holds a script.";
   const std::string source{std::istreambuf_iterator<char>(file), {}};
+  if (source.empty()) return path + " is empty. Choose a file that holds a script.";
   ChooseEncoding();
   std::error_code error;
   const std::filesystem::path folder = std::filesystem::current_path(error);

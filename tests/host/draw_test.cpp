@@ -224,7 +224,8 @@ TEST_F(DrawTest, NeverDrawsOverWhatItReads) {
   std::ofstream(Path("script.svg")) << script;
   fs::create_symlink(Path("model.svg"), Path("link.svg"));
   fs::create_hard_link(Path("model.svg"), Path("twin.svg"));
-  for (const char* drawing : {"model.svg", "link.svg", "twin.svg", "script.svg"}) {
+  VekCreateDrawing("Sheet")->Save(Path("kept.svg").c_str());  // as a link to a part of a kept drawing
+  for (const char* drawing : {"model.svg", "link.svg", "twin.svg", "script.svg", "kept.svg"}) {
     const Outcome run = Draw(Path("model.svg") + " --script " + Path("script.svg") + " -o " + Path(drawing));
     EXPECT_EQ(run.exitCode, 1) << drawing;
     EXPECT_NE(run.said.find("which would be lost. Choose another name"), std::string::npos) << run.said;

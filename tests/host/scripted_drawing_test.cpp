@@ -198,3 +198,19 @@ print("Drawn")
   ASSERT_EQ(Draw(Path("new.drawing") + " -o " + Path("after.svg")).exitCode, 0);
   EXPECT_TRUE(ReadFile(Path("after.svg")) == ReadFile(Path("before.svg")));
 }
+
+// It can be read only once.
+TEST_F(ScriptedDrawingTest, RunsWhatAPipeBrings) {
+  const std::string script = Write("top.py", R"(
+sheet.MakeFrontView(200, 150, [model], [1, 0, 0, 0, 1, 0], "", False, properties)
+)");
+  const std::string call = "'" + InBuild("bin/draw") + "' -o '" + Path("piped.svg") + "' --script ";
+  ASSERT_EQ(RunCommand(call + script).exitCode, 0);
+  const std::string usual = ReadFile(Path("piped.svg"));
+  fs::remove(Path("piped.svg"));
+  EXPECT_EQ(RunCommand("cat " + script + " | " + call + "/dev/stdin").exitCode, 0);
+  EXPECT_TRUE(ReadFile(Path("piped.svg")) == usual);
+  const Outcome empty = RunCommand("true | " + call + "/dev/stdin");
+  EXPECT_EQ(empty.exitCode, 1);
+  EXPECT_THAT(empty.said, testing::HasSubstr("is empty. Choose"));
+}
