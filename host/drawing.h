@@ -99,6 +99,7 @@ class Drawing {
   std::vector<Spot> ListSpots(const DrawnView& view) const;
   VekMathBox2D FindSpots(const DrawnView& view, const VekMathPoint2D& around) const;
   void AddDimensions();
+  void GenerateDimensions();
   void ShowMeasuredEdges();
   void MoveDimensionsTo(DrawnView& to);
   void MakeRoomForDimensions(double leastScale);

@@ -206,12 +206,18 @@ void DimensionFigure::DrawAngle(const DimensionPlace& place) {
   const VekMathPoint2D center = VekMathLine2D(place.from, place.lineFrom).Eval(t);
   VekMathVector2D first = place.lineFrom - center, second = place.lineTo - center;
   if (first.SquareNorm() == 0 || second.SquareNorm() == 0) return;
-  const double radius = place.leader != 0 ? place.leader * paper_ : std::max(first.Norm(), second.Norm());
+  const double radius =
+      place.leader != 0 ? std::abs(place.leader) * paper_ : std::max(first.Norm(), second.Norm());
+  if (place.leader < 0) {
+    first = first * -1;
+    second = second * -1;
+  }
   for (const auto& [end, side] : {std::pair(place.from, first), std::pair(place.to, second)}) {
     const VekMathVector2D direction = side.Normalized();
-    const double reach = (end - center) * direction;
+    const double reach = std::max((end - center) * direction, 0.0);
     if (reach + kGap * paper_ < radius)
-      lines.push_back({end + direction * (kGap * paper_), center + direction * (radius + kOverrun * paper_)});
+      lines.push_back(
+          {center + direction * (reach + kGap * paper_), center + direction * (radius + kOverrun * paper_)});
   }
   if ((first ^ second) < 0) std::swap(first, second);
   const double start = std::atan2(first.GetY(), first.GetX()),

@@ -56,7 +56,8 @@ struct DimensionPlace {
   VekMathPoint2D from, to, lineFrom, lineTo;
   VekMathVector2D shift;
   // How far away the text stands, in millimetres on paper: from a circle, beside it; from the middle of a
-  // line, along it; of an angle the arc, from the corner. 0 is the usual place.
+  // line, along it; of an angle the arc, from the corner, and below 0 on the other side of it, between the
+  // sides made longer. 0 is the usual place.
   double leader = 0;
   double turn = 0;  // of the view on its sheet, which whoever draws it tells: texts are read there
   bool isComplete = false;

@@ -44,6 +44,14 @@ bool IsDrawn(const VekMathPoint2D& point, double paper, const VekDrawnLines& dra
   return IsDrawnWithin(kClose * paper, point, drawn);
 }
 
+// Whether it is a circle that is drawn there: other lines may run through one place of it.
+bool IsCircleDrawn(const VekMathPoint2D& center, const VekMathVector2D& reach, double paper,
+                   const VekDrawnLines& drawn) {
+  constexpr double kBeside = 7.5 * VekPI / 180;
+  return IsDrawn(center + reach, paper, drawn) && IsDrawn(center + Turn(reach, kBeside), paper, drawn) &&
+         IsDrawn(center + Turn(reach, -kBeside), paper, drawn);
+}
+
 // A leader touches a circle from outside, where it is drawn if it is, and the arc of a radius from either
 // side.
 std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, double paper,
@@ -59,12 +67,6 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       place.leader = side;
       places.push_back(place);
     }
-  };
-  // Other lines may run through one place of the circle.
-  const auto isDrawnAround = [&](const VekMathVector2D& reach) {
-    constexpr double kBeside = 7.5 * VekPI / 180;
-    return IsDrawn(center + reach, paper, drawn) && IsDrawn(center + Turn(reach, kBeside), paper, drawn) &&
-           IsDrawn(center + Turn(reach, -kBeside), paper, drawn);
   };
   for (const double first : {45, 60, 30, 75, 15})
     for (const double degrees : {first, 180 - first, first + 180, 360 - first}) {
@@ -84,7 +86,7 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       } else {
         place.from = place.lineFrom = center - reach;
         place.leader = 1;
-        (isDrawnAround(reach) ? places : undrawn).push_back(place);
+        (IsCircleDrawn(center, reach, paper, drawn) ? places : undrawn).push_back(place);
       }
     }
   if (places.empty()) places = undrawn;
@@ -160,26 +162,51 @@ void PlaceLeaders(std::vector<LaidOutDimension*> circles, double paper, VekDrawn
 
 // ---- Angles ----
 
-// The arc lies near the corner, where it ends on both sides and its text has room.
-void PlaceArc(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
-  constexpr double kShortest = 10, kLongest = 120, kStep = 2.5, kCrossing = 6, kInTheAir = 20;
+// What it costs an arc to stand there; nothing where its text has no room.
+std::optional<double> GetCostOfArc(const DimensionFigure& figure, double paper, const VekDrawnLines& drawn) {
+  constexpr double kCrossing = 6, kInTheAir = 20;
   constexpr int kMostCrossings = 10;
+  if (!vek::HasRoomForText(figure, kRoom * paper, drawn)) return {};
+  double cost = 0;
+  for (const auto& [from, to] : figure.ListArcPieces()) {
+    cost += kCrossing * drawn.CountCrossings(from, to, kMostCrossings);
+    if (drawn.MeetsText(from, to)) cost += kThroughText;
+  }
+  for (const auto& [from, to] : figure.lines)
+    if (drawn.MeetsText(from, to)) cost += kThroughText;
+  for (const auto& [tip, direction] : figure.heads)
+    if (figure.lines.empty() && !IsDrawn(tip, paper, drawn)) cost += kInTheAir;
+  return cost;
+}
+
+// The arc lies near the corner, where it ends on both sides and its text has room: between the sides, or on
+// the other side of the corner when they are full of hatching, say. False when it stands far off, or one of
+// its lines runs through another text.
+bool PlaceArc(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
+  constexpr double kShortest = 10, kLongest = 120, kStep = 2.5, kBeyondCorner = 40, kFarOff = 75;
   DimensionPlace place = dimension.place;
   double least = INFINITY;
-  for (place.leader = kShortest; place.leader < std::min(kLongest, least); place.leader += kStep) {
-    const DimensionFigure figure(dimension.text, place, paper);
-    if (!vek::HasRoomForText(figure, kRoom * paper, drawn)) continue;
-    double cost = place.leader;
-    for (const auto& [from, to] : figure.ListArcPieces()) {
-      cost += kCrossing * drawn.CountCrossings(from, to, kMostCrossings);
-      if (drawn.MeetsText(from, to)) cost += kThroughText;
+  for (const double side : {1, -1}) {
+    const double more = side < 0 ? kBeyondCorner : 0;
+    for (double radius = kShortest; radius < std::min(kLongest, least - more); radius += kStep) {
+      place.leader = side * radius;
+      const auto cost = GetCostOfArc(DimensionFigure(dimension.text, place, paper), paper, drawn);
+      if (!cost || radius + more + *cost >= least) continue;
+      least = radius + more + *cost;
+      dimension.place = place;
     }
-    for (const auto& [tip, direction] : figure.heads)
-      if (figure.lines.empty() && !IsDrawn(tip, paper, drawn)) cost += kInTheAir;
-    if (cost >= least) continue;
-    least = cost;
-    dimension.place = place;
   }
+  return least < kFarOff;
+}
+
+// False when not all found a good place.
+bool PlaceArcs(const std::vector<LaidOutDimension*>& angles, double paper, VekDrawnLines& drawn) {
+  bool isGood = true;
+  for (LaidOutDimension* angle : angles) {
+    isGood &= PlaceArc(*angle, paper, drawn);
+    AddToDrawn(angle->GetFigure(paper), drawn);
+  }
+  return isGood;
 }
 
 // ---- What was laid out already ----
@@ -316,10 +343,12 @@ void VekLayOutDimensions(const VekIView_var& view) {
   const Arrangement arrangement(drawn, paper);
   const VekFields fields(view);
   if (fields.IsSet(kLaidOut) && fields.GetInteger(kLaidOut) == arrangement.GetNumber(dimensions)) return;
+  const int others = drawn.Count();
   vek::LayOutInRows(lengths, outline, paper, drawn);
-  for (LaidOutDimension* angle : angles) {
-    PlaceArc(*angle, paper, drawn);
-    AddToDrawn(angle->GetFigure(paper), drawn);
+  if (!PlaceArcs(angles, paper, drawn)) {  // then the texts of lengths give way
+    drawn.CutBackTo(others);
+    PlaceArcs(angles, paper, drawn);
+    vek::LayOutInRows(lengths, outline, paper, drawn);
   }
   PlaceLeaders(circles, paper, drawn);
   for (const LaidOutDimension& dimension : dimensions)
@@ -328,18 +357,32 @@ void VekLayOutDimensions(const VekIView_var& view) {
   fields.SetInteger(kLaidOut, arrangement.GetNumber(dimensions));
 }
 
-// Corners may be rounded: then the edge that is measured begins a little farther on.
+// Whether the end of a dimension is seen: a line leads there that its extension line continues, or ends
+// there. Others may run past what is hidden. Corners may be rounded: then the edge that is measured begins a
+// little farther on.
 static bool EndsAtLine(const VekMathPoint2D& end, const VekMathVector2D& along, double paper,
                        const VekDrawnLines& drawn) {
-  if (IsDrawn(end, paper, drawn)) return true;
-  constexpr double kFarthest = 15, kSame = 0.01;
+  constexpr double kClose = 0.1, kFarthest = 15, kSame = 0.01, kLeadsThere = 0.2;
+  VekMathBox2D spot(end, end);
+  spot.Inflate(kClose * paper);
   const auto isOnExtension = [&](const VekMathPoint2D& point) {
     return std::abs((point - end) * along) < kSame * paper && point.DistanceTo(end) < kFarthest * paper;
   };
   const auto& lines = drawn.GetItems();
   return std::any_of(lines.begin(), lines.end(), [&](const VekDrawnLines::Item& line) {
-    return line.kind == VekDrawnLines::kLine && isOnExtension(line.from) && isOnExtension(line.to);
+    if (line.kind != VekDrawnLines::kLine) return false;
+    if (isOnExtension(line.from) && isOnExtension(line.to)) return true;
+    const VekMathVector2D way = line.to - line.from;
+    return line.Meets(spot) && (std::abs(way * along) <= kLeadsThere * way.Norm() ||
+                                spot.Contains(line.from) || spot.Contains(line.to));
   });
+}
+
+// Whether the arrow of a leader touches what it tells the size of.
+static bool IsOnDrawnCircle(const DimensionPlace& place, bool isRadius, double paper,
+                            const VekDrawnLines& drawn) {
+  const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) * 0.5;
+  return IsCircleDrawn(center, place.to - center, paper, drawn);
 }
 
 bool VekHasDimensionsOfUnseenEdges(const VekIView_var& view) {
@@ -357,7 +400,8 @@ bool VekHasDimensionsOfUnseenEdges(const VekIView_var& view) {
   const VekDrawnLines drawn(view, area, own);
   return std::any_of(dimensions.begin(), dimensions.end(), [&](const LaidOutDimension& dimension) {
     const DimensionPlace& place = dimension.place;
-    if (VekDimIsAngle(dimension.text.type) || place.IsOnCircle()) return false;
+    if (VekDimIsAngle(dimension.text.type)) return false;
+    if (place.IsOnCircle()) return !IsOnDrawnCircle(place, VekDimIsRadius(dimension.text.type), paper, drawn);
     const VekMathVector2D along = (place.lineTo - place.lineFrom).Normalized();
     return !EndsAtLine(place.from, along, paper, drawn) || !EndsAtLine(place.to, along, paper, drawn);
   });

@@ -134,17 +134,6 @@ bool IsThere(const VekBaseUnknown_var& name) {
   return cells.Size() > 0;
 }
 
-// Where a pad or pocket begins: the face that it made there, the one that it was drawn on, or its profile.
-VekBaseUnknown_var FindStart(const VekISpecObject_var& prism) {
-  const VekISpecObject_var sketch = VekFields(prism).GetFeature("Profile");
-  if (VekBaseUnknown_var face = FaceOf(prism, "Start"); IsThere(face)) return face;
-  const VekUnicodeString support = VekFields(sketch).GetString("Support");
-  if (VekBaseUnknown_var face = new VekPrtCellName(prism->GetFather(), support.ToStdString());
-      !support.IsEmpty() && IsThere(face))
-    return face;
-  return sketch;
-}
-
 // Of those that lie in this plane the face next to its middle; null without any.
 VekBaseUnknown_var FindFaceIn(const VekMeasuredElement& plane, VekBody& body) {
   VekListPtrVekFace faces;
@@ -152,14 +141,31 @@ VekBaseUnknown_var FindFaceIn(const VekMeasuredElement& plane, VekBody& body) {
   VekFace* nearest = nullptr;
   double least = INFINITY;
   for (VekFace* face : faces) {
-    const std::optional<VekMeasuredElement> found = VekLookAtElement(face);
-    if (!found || !VekLieInOnePlane(*found, plane)) continue;
+    const auto found = VekLiesInPlane(*face, plane) ? VekLookAtElement(face) : std::nullopt;
+    if (!found) continue;
     const double distance = found->point.DistanceTo(plane.point);
     if (distance >= least) continue;
     least = distance;
     nearest = face;
   }
   return nearest ? VekBRepDecodeCellInBody(nearest, &body) : VekIBRepAccess_var();
+}
+
+// Where a pad or pocket begins: the face that it made there, the one that it was drawn on or cut into, or its
+// profile.
+VekBaseUnknown_var FindStart(const VekISpecObject_var& prism) {
+  const VekISpecObject_var sketch = VekFields(prism).GetFeature("Profile");
+  const VekBaseUnknown_var own = FaceOf(prism, "Start");
+  if (IsThere(own)) return own;
+  const VekUnicodeString support = VekFields(sketch).GetString("Support");
+  if (VekBaseUnknown_var face = new VekPrtCellName(prism->GetFather(), support.ToStdString());
+      !support.IsEmpty() && IsThere(face))
+    return face;
+  const VekBody_var body = prism->IsSubTypeOf("Pocket") ? VekIBRepAccess_var(own)->GetBody() : VekBody_var();
+  const std::optional<VekMeasuredElement> profile = VekLookAtElement(sketch);
+  if (VekBaseUnknown_var face = body && profile ? FindFaceIn(*profile, *body) : VekBaseUnknown_var())
+    return face;
+  return sketch;
 }
 
 // What begins in the plane where a feature of the same kind ends.

@@ -216,6 +216,15 @@ bool VekLieInOnePlane(const Element& first, const Element& second) {
          std::abs((second.point - first.point) * first.direction) < VekGetDefaultTolerance().GetLength();
 }
 
+bool VekLiesInPlane(VekFace& face, const Element& plane) {
+  const BRepAdaptor_Surface surface(vek::kernel::FaceOf(&face), false);
+  if (surface.GetType() != GeomAbs_Plane) return false;
+  const gp_Ax1 axis = surface.Plane().Axis();
+  return VekLieInOnePlane(
+      {Element::kPlane, vek::kernel::FromKernel(axis.Location()), vek::kernel::FromKernel(axis.Direction())},
+      plane);
+}
+
 bool VekStandsOn(const Element& cylinder, const Element& plane) {
   return cylinder.kind == Element::kRound && plane.kind == Element::kPlane &&
          cylinder.direction.IsParallel(plane.direction);

@@ -29,6 +29,8 @@ std::optional<VekMeasuredElement> VekLookAtRest(const VekBaseUnknown_var& elemen
 // From the first element to the second, as a length measures it; null when they meet.
 VekMathVector VekGetMeasuringDirection(const VekMeasuredElement& first, const VekMeasuredElement& second);
 bool VekLieInOnePlane(const VekMeasuredElement& first, const VekMeasuredElement& second);
+// The same of a face, without a look at its edges.
+bool VekLiesInPlane(VekFace& face, const VekMeasuredElement& plane);
 // A cylinder that stands upright on a plane, or in it: as a length it counts to its far end.
 bool VekStandsOn(const VekMeasuredElement& cylinder, const VekMeasuredElement& plane);
 // The two sides of an angle, in the plane that shows it, each leading from where they meet to the element.

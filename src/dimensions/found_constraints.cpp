@@ -93,12 +93,12 @@ void EngineFindings::FillCells(const DimensionedObject& object,
       VekBaseUnknown_var elements[3];
       math.GetElements(constraint, elements[0], elements[1], elements[2]);
       const int row = constraintPositions.Find(constraint);
-      if (!row || row > flags.Size() || !flags[row] || told.HaveOther(constraint)) continue;
+      if (!row || row > flags.Size() || !flags[row] || told.HaveOther(constraint, math)) continue;
       for (int column = 1; column <= views.Size(); ++column)
         if (planes.supportOfView[column - 1] == supports[m + 1] &&
             FillCell(object, constraint, planes.views[column - 1], math, m, solution.GetDimRepresentation(m),
                      feature, cells.At(row, column)))
-          told.Add(constraint);
+          told.Add(constraint, math);
     }
   }
 }

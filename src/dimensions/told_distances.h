@@ -3,24 +3,44 @@
 #pragma once
 
 #include <map>
-#include <utility>
 #include <vector>
 
+#include "platform/annotation/constraints.h"
 #include "platform/part/constraints.h"
 
 VEK_HANDLES(VekCell);
 
 class ToldDistances {
  public:
-  // True when another constraint that was added measures the same faces. What has a tolerance of
-  // its own says more than the others.
-  bool HaveOther(const VekIDimCst_var& constraint);
-  void Add(const VekIDimCst_var& constraint);
+  // True when another constraint that was added measures the same. What has a tolerance of its own says more
+  // than the others.
+  bool HaveOther(const VekIDimCst_var& constraint, const VekDimMath& math);
+  void Add(const VekIDimCst_var& constraint, const VekDimMath& math);
 
  private:
-  using Faces = std::pair<VekCell*, VekCell*>;  // the lower address comes first
-  const std::vector<Faces>& GetFaces(const VekIDimCst_var& constraint);
+  // What a constraint measures. A face may lie there in pieces, and be gone: then its place alone counts.
+  struct Measured {
+    explicit Measured(const VekIDimCst_var& constraint);
+    bool IsSameLength(const Measured& other) const;
 
-  std::map<Faces, VekBaseUnknown*> tellers_;
-  std::map<VekBaseUnknown*, std::vector<Faces>> known_;  // a face may lie there in pieces
+    VekBaseUnknown* constraint;
+    VekBaseUnknown* thread;  // that it belongs to, or null
+    bool isRound, isLength;
+    std::vector<VekCell*> first, second;
+    double radius = 0;  // of the hole or boss whose length it is
+  };
+  // From one plane to another.
+  struct Span {
+    explicit Span(const VekDimMath& math);
+    double GetLength() const { return high - low; }
+    bool IsSameAs(const Span& other) const;
+
+    VekMathVector direction;
+    double low, high;
+  };
+  const Measured& LookAt(const VekIDimCst_var& constraint);
+
+  std::map<VekBaseUnknown*, Measured> known_;
+  std::map<VekCell*, VekBaseUnknown*> tellers_;  // of diameters, by face
+  std::multimap<double, std::pair<Span, const Measured*>> lengths_;
 };

@@ -163,6 +163,50 @@ TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
   EXPECT_TRUE(Find(front, first) || Find(front, second));
 }
 
+TEST_F(GeneratedDimensions, TellTheDepthOfEqualHolesOnce) {
+  const auto drill = [&](double x, double diameter, const VekThreadData* thread = nullptr) {
+    return part.factory->CreateHole(part.body, {x, 20, 8}, VekMathDirection(0, 0, -1), diameter, 5, thread);
+  };
+  const auto cut = [&](double x) {
+    return part.factory->CreatePocket(ExampleSketch(part, 8).AddRectangle(x, 5, x + 8, 10), 2);
+  };
+  const VekThreadData asDeep{"M5", 5, 5};
+  const VekISpecObject_var first = drill(8, 4), alike = drill(16, 4), wider = drill(24, 6),
+                           tapped = drill(34, 4.2, &asDeep), pocket = cut(5), beside = cut(20);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  Generate();
+  const auto countDepths = [&](const VekISpecObject_var& feature) {
+    int count = 0;
+    for (const VekIDimCst_var constraint : VekListConstraints(feature))
+      count +=
+          constraint->GetTypeCode() == VekCstLength && (Find(front, constraint) || Find(top, constraint));
+    return count;
+  };
+  EXPECT_EQ(1, countDepths(first));
+  EXPECT_EQ(0, countDepths(alike));
+  EXPECT_EQ(1, countDepths(wider));
+  EXPECT_EQ(1, countDepths(tapped)) << "the thread reaches down to the bottom";
+  EXPECT_EQ(1, countDepths(pocket));
+  EXPECT_EQ(1, countDepths(beside)) << "pockets of one depth may differ in anything else";
+}
+
+// Its profile reaches beyond the plate, but nothing to measure is there.
+TEST_F(GeneratedDimensions, OfOpenPocketsBeginAtThePlate) {
+  const VekISpecObject_var step =
+      part.factory->CreatePocket(ExampleSketch(part, 8).AddRectangle(40, -5, 60, 35), 3);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  Generate();
+  const VekISpecObject_var depth = Find(front, VekListConstraints(step)[1]);
+  ASSERT_TRUE(depth);
+  EXPECT_TRUE(VekIDrwDimDimension_var(depth)->IsInSight());
+  const VekRawColldouble ends = VekFields(depth).GetDoubles("Points");
+  const double higher = ends[2] > ends[4] ? ends[1] : ends[3], lower = ends[2] > ends[4] ? ends[3] : ends[1];
+  EXPECT_NEAR(40, higher, 1e-6) << "where the upper face ends";
+  EXPECT_NEAR(50, lower, 1e-6);
+}
+
 TEST_F(GeneratedDimensions, TellOneDiameterOnceButNameItsThread) {
   const VekISpecObject_var lower = part.factory->CreatePad(
                                ExampleSketch(part, 8).AddCircle(25, 15, 5).AddSizes(), 10),

@@ -74,6 +74,17 @@ struct DimensionedSheet {
     }
     return texts;
   }
+  struct Size {
+    VekIView_var view;
+    VekISpecObject_var dimension;
+  };
+  Size Find(const std::string& text) const {
+    for (const VekIView_var view : sheet->GetViews())
+      for (const VekISpecObject_var& dimension : view->GetDimensions())
+        if (vek::DimensionText(VekFields(dimension), 1).text == text) return {view, dimension};
+    ADD_FAILURE() << "no " << text;
+    return {};
+  }
   Drawing drawing;
   VekISheet_var sheet;
 };
@@ -100,6 +111,27 @@ struct CrowdedPlate : ExamplePart {
       AddDistance({0, 30, 4}, inHole);
       AddDistance({40, 0, 4}, inHole);
     }
+  }
+};
+
+// A small groove, whose angle has room beside the plate alone: its lines pass where lengths stand.
+struct DovetailedPlate : ExamplePart {
+  DovetailedPlate() : ExamplePart("Dovetailed plate") {
+    ExampleSketch sketch(*this, 0);
+    sketch.AddPolygon(
+        {{0, 0}, {20, 0}, {20, 7.5}, {13.94, 7.5}, {15.39, 5}, {4.61, 5}, {6.06, 7.5}, {0, 7.5}});
+    const VekISketch_var outline = static_cast<VekISketch*>(sketch);
+    VekListValVekI2DWFGeometry_var sides;
+    outline->GetComponents(VekI2DLine::ClassName(), sides);
+    VekCreateConstraint(VekISpecObject_var(outline),
+                        {.type = VekCstAngle, .first = sides[4], .second = sides[1]});
+    const VekISpecObject_var pad = factory->CreatePad(sketch, 40);
+    Update();
+    VekCreateConstraint(pad, {.first = VekPartServices::PickEdge(body, {6.06, 7.5, 20}),
+                              .second = VekPartServices::PickEdge(body, {13.94, 7.5, 20})});
+    AddDistance({0, 3, 20}, {20, 3, 20});
+    AddDistance({10, 0, 20}, {3, 7.5, 20});
+    AddDistance({10, 5, 20}, {3, 7.5, 20});
   }
 };
 
@@ -162,6 +194,69 @@ TEST(DimensionedSheets, KeepTextsApartWhereManyStand) {
   const DimensionedSheet drawn(PartInProduct(plate).root);
   drawn.ExpectAs("dimensions_crowded.svg");
   drawn.ExpectTextsAreFree();
+}
+
+TEST(DimensionedSheets, KeepTextsOffTheLinesOfAngles) {
+  DovetailedPlate plate;
+  DimensionedSheet(PartInProduct(plate).root).ExpectTextsAreFree(6);
+}
+
+// An arrow that points at nothing, or lines that end at an edge which runs on, would lead astray.
+TEST(DimensionedSheets, ShowTheHolesThatTheyMeasure) {
+  const VekMathDirection left(-1, 0, 0), aslant(1, 0, -1);
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 60, 40), 30);
+  const VekThreadData thread{"M12", 12, 0};
+  block.factory->CreateHole(block.body, {60, 20, 15}, left, 10.2, 20, &thread);  // hidden from the left
+  block.Update();
+
+  ExamplePart ramp("Ramp");
+  const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekISketch_var outline = ramp.factory->CreateSketch(ramp.body, upright);
+  const double corners[][2] = {{0, 0}, {40, 40}, {30, 50}, {-10, 10}};
+  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(outline)->CreateLine(corners[i], corners[(i + 1) % 4]);
+  ramp.factory->CreatePad(outline, 30);
+  ramp.Update();
+  ramp.factory->CreateHole(ramp.body, {10, -15, 30}, aslant, 8, 0);
+  ramp.Update();
+
+  const struct {
+    const ExamplePart& part;
+    const char* size;
+  } cases[] = {{block, "M12"}, {ramp, "\u23008"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.size);
+    const DimensionedSheet drawn(PartInProduct(c.part).root);
+    const VekIView_var view = drawn.Find(c.size).view;
+    bool showsHidden = false;
+    if (view) VekGetGenerated<VekIDftGenView>(view)->GetHiddenLinesMode(&showsHidden);
+    EXPECT_TRUE(showsHidden);
+  }
+}
+
+// Sizes of slanting faces, for which no main view is at right angles to them. Where hatching leaves no room
+// between its sides, an angle stands on the other side of its corner.
+TEST(DimensionedSheets, KeepSizesOfSlopesAtTheirPlace) {
+  ExamplePart wedge("Wedge");
+  const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekISketch_var outline = wedge.factory->CreateSketch(wedge.body, upright);
+  const double corners[][2] = {{0, 0}, {80, 0}, {80, 15}, {40, 55}, {0, 55}};
+  VekListValVekI2DWFGeometry_var sides;
+  for (int i = 0; i < 5; ++i)
+    sides.Append(VekI2DWFFactory_var(outline)->CreateLine(corners[i], corners[(i + 1) % 5]));
+  VekCreateConstraint(VekISpecObject_var(outline),
+                      {.type = VekCstAngle, .first = sides[2], .second = sides[3]});
+  wedge.factory->CreatePad(outline, 50);
+  wedge.Update();
+  VekCreateConstraint(wedge.part, {.first = VekPartServices::PickEdge(wedge.body, {80, -25, 15}),
+                                   .second = VekPartServices::PickEdge(wedge.body, {40, -25, 55})});
+  const PartInProduct product(wedge);
+  EXPECT_NE(VekDrwIsometricView, DimensionedSheet(product.root).Find("56.57").view->GetViewType());
+  const std::vector<std::string> arguments = {"--section", "0,-25,80,-25", "--dimensions"};
+  const DimensionedSheet drawn(product.root, ReadArguments(arguments, ListOptions()).work);
+  const double radius = VekFields(drawn.Find("135\u00B0").dimension).GetDouble("Leader");
+  EXPECT_LT(radius, 0);
+  EXPECT_GT(radius, -30);
 }
 
 TEST(DimensionedSheets, SayTheSameWhenDrawnOnAGrid) {
