@@ -205,27 +205,63 @@ class Patches::HitSearch {
   // Or right beside it.
   void LookInPatch(int i, int j) {
     const std::vector<double>&us = grid_.GetUs(), &vs = grid_.GetVs();
+    const Vec size = {us[i + 1] - us[i], vs[j + 1] - vs[j], 0}, middle = Vec{us[i], vs[j], 0} + size * 0.5;
+    Vec at = middle;
+    const double slope = Approach(middle, size, at);
+    if (slope == 0 || std::abs(slope) > kGrazing) return;
+    // A line that grazes a bulge goes in and out again: what it meets first and last is found from the ends.
+    const Vec along = FollowLine(at);
+    const double reach = std::min(size.x / std::abs(along.x), size.y / std::abs(along.y));
+    if (!(reach < 1e300)) return;
+    for (double ratio : {-0.5, 0.5}) {
+      Vec end = Clamped(middle + along * (ratio * reach));
+      Approach(middle, size, end);
+    }
+  }
+
+  // Within a patch nothing turns by more.
+  static constexpr double kGrazing = 0.25;
+
+  static bool IsBeside(const Vec& at, const Vec& middle, const Vec& size) {
+    return std::abs(at.x - middle.x) <= 2 * size.x && std::abs(at.y - middle.y) <= 2 * size.y;
+  }
+
+  // Goes from a place to where the line meets the surface. Answers the sine of the angle between them there,
+  // 0 when the way leads out of the patch.
+  double Approach(const Vec& middle, const Vec& size, Vec& at) {
     const double tolerance = 1e-10 * patches_.space_.Size();
-    const Vec &low = patches_.parameters_.low, &high = patches_.parameters_.high;
-    const Vec size = {us[i + 1] - us[i], vs[j + 1] - vs[j], 0}, start = {us[i], vs[j], 0};
-    Vec at = start + size * 0.5;
     for (int step = 0; step < 15; ++step) {
       // The plane that touches the surface here, cut by the line.
       const PatchWalker::Point point = walker_.At(at);
       const double volume = point.normal * d_;
-      if (volume == 0) return;
+      if (volume == 0) return 0;
       const Vec gap = point.point - o_;
       const double distance = point.normal * gap / volume;
       const Vec miss = d_ * distance - gap;
-      if (miss.Length() <= tolerance) return Add({distance, point.normal.Unit(), at}, 1e-6 * size.Length());
+      if (miss.Length() <= tolerance) {
+        const Vec normal = point.normal.Unit();
+        Add({distance, normal, at}, 1e-6 * size.Length());
+        return normal * d_.Unit();
+      }
       const double u = (miss ^ point.alongV) * d_ / volume, v = (point.alongU ^ miss) * d_ / volume;
       // Steps of a patch at most, and never off the surface.
-      at.x = std::clamp(at.x + std::clamp(u, -size.x, size.x), low.x, high.x);
-      at.y = std::clamp(at.y + std::clamp(v, -size.y, size.y), low.y, high.y);
-      if (std::abs(at.x - start.x - size.x / 2) > 2 * size.x ||
-          std::abs(at.y - start.y - size.y / 2) > 2 * size.y)
-        return;
+      at = Clamped(at + Vec{std::clamp(u, -size.x, size.x), std::clamp(v, -size.y, size.y), 0});
+      if (!IsBeside(at, middle, size)) return 0;
     }
+    return 0;
+  }
+
+  // How the parameters change along the line, seen from above the surface.
+  Vec FollowLine(const Vec& at) {
+    const PatchWalker::Point point = walker_.At(at);
+    const double uu = point.alongU * point.alongU, uv = point.alongU * point.alongV,
+                 vv = point.alongV * point.alongV, u = point.alongU * d_, v = point.alongV * d_;
+    return {u * vv - v * uv, v * uu - u * uv, 0};
+  }
+
+  Vec Clamped(const Vec& at) const {
+    const Vec &low = patches_.parameters_.low, &high = patches_.parameters_.high;
+    return {std::clamp(at.x, low.x, high.x), std::clamp(at.y, low.y, high.y), 0};
   }
 
   // Unless it came from the patch beside already.

@@ -412,33 +412,43 @@ class ShapeReader {
       for (int edge : faces_[face].edges) edges_[edge].isSolid = false;
   }
 
-  // The first face that a line meets must look towards its start.
   bool IsInsideOut(const std::vector<int>& faces) const {
-    std::vector<Hit> hits;
+    // Any lines do that run through the body and rarely along a symmetry of it. Through the middle of what
+    // encloses a bent body many miss it. Two of them have to agree: on a wavy face a line may seem to meet
+    // one of two places only.
     constexpr int kAttempts = 16;
-    for (int attempt = 0; attempt < kAttempts; ++attempt) {
-      // Any lines do that run through the body and rarely along a symmetry of it. Through the middle of what
-      // encloses a bent body many miss it.
+    int lead = 0;
+    for (int attempt = 0; attempt < kAttempts && std::abs(lead) < 2; ++attempt) {
       const Vec through = FindPointOn(faces[attempt * faces.size() / kAttempts], attempt);
-      Vec direction = Vec{0.531 + 0.1 * attempt, 0.7717 - 0.07 * attempt, 0.3493}.Unit();
-      double nearest = 1e300, towards = 0;
-      bool isSure = true;
-      for (int position : faces) {
-        const Face& face = faces_[position];
-        Frame back = face.place.Inverted();
-        hits.clear();
-        face.surface.FindHits(back.Place(through), back.Turn(direction), hits);
-        for (const Hit& hit : hits) {
-          Region::Place place = face.region.Locate(hit.parameters, 1e-6);
-          isSure = isSure && place != Region::kBorder;
-          if (place != Region::kInside || hit.distance >= nearest) continue;
-          nearest = hit.distance;
-          towards = face.place.Turn(hit.normal) * direction * face.outwards;
-        }
-      }
-      if (isSure && nearest < 1e300) return towards > 0;
+      const Vec direction = Vec{0.531 + 0.1 * attempt, 0.7717 - 0.07 * attempt, 0.3493}.Unit();
+      lead += FindSide(faces, through, direction);
     }
-    return false;
+    return lead > 0;
+  }
+
+  // The first face that a line meets must look towards its start, the last one away. 1 when it is the other
+  // way round, -1 when it is right, 0 when this line cannot tell.
+  int FindSide(const std::vector<int>& faces, const Vec& through, const Vec& direction) const {
+    std::vector<Hit> hits;
+    double first = 1e300, last = -1e300, atFirst = 0, atLast = 0;
+    int count = 0;
+    for (int position : faces) {
+      const Face& face = faces_[position];
+      const Frame back = face.place.Inverted();
+      hits.clear();
+      face.surface.FindHits(back.Place(through), back.Turn(direction), hits);
+      for (const Hit& hit : hits) {
+        const Region::Place place = face.region.Locate(hit.parameters, 1e-6);
+        if (place == Region::kBorder) return 0;
+        if (place == Region::kOutside) continue;
+        ++count;
+        const double towards = face.place.Turn(hit.normal) * direction * face.outwards;
+        if (hit.distance < first) first = hit.distance, atFirst = towards;
+        if (hit.distance > last) last = hit.distance, atLast = towards;
+      }
+    }
+    if (count % 2 == 1 || atFirst * atLast >= 0) return 0;
+    return atFirst > 0 ? 1 : -1;
   }
 
   // A little within one of its edges, or close to there where it bends; on a seam itself.

@@ -248,25 +248,26 @@ TEST(HiddenLines, ShowLowRidgesFromTheSide) {
 
 // The surface has hardly turned from before the bulge to behind the hollow, and rises on both sides of them.
 TEST(HiddenLines, ShowAShallowBulgeBesideAHollow) {
-  constexpr double kHeight = 10, kFrom = -10, kTo = 9, kBulge = 4, kSlope = 4e-4;
+  constexpr double kHeight = 10, kFrom = -10, kBulge = 4, kSlope = 4e-4;
   // x rises by the cube of y, but falls between the bulge and the hollow.
   const auto pole = [](double a, double b, double c) {
     return gp_Pnt(20 + kSlope * (a * b * c - kBulge * kBulge * (a + b + c)), (a + b + c) / 3, 0);
   };
-  TColgp_Array1OfPnt poles(1, 4);
-  poles(1) = pole(kFrom, kFrom, kFrom);
-  poles(2) = pole(kFrom, kFrom, kTo);
-  poles(3) = pole(kFrom, kTo, kTo);
-  poles(4) = pole(kTo, kTo, kTo);
-  const Handle(Geom_Curve) curve = new Geom_BezierCurve(poles);
-  const TopoDS_Edge side = BRepBuilderAPI_MakeEdge(curve);
-  BRepBuilderAPI_MakePolygon others(poles(4), gp_Pnt(0, kTo, 0), gp_Pnt(0, kFrom, 0), poles(1));
-  BRepBuilderAPI_MakeWire border(side);
-  border.Add(others.Wire());
-  const TopoDS_Shape body =
-      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()), gp_Vec(0, 0, kHeight)).Shape();
-  // Both sides of the front, the bulge, and the corner behind it.
-  EXPECT_NEAR(MeasureEngine({body}, kFront).visible, 2 * poles(4).X() + 4 * kHeight, 1e-3);
+  const auto measure = [&](double to) {
+    TColgp_Array1OfPnt poles(1, 4);
+    poles(1) = pole(kFrom, kFrom, kFrom);
+    poles(2) = pole(kFrom, kFrom, to);
+    poles(3) = pole(kFrom, to, to);
+    poles(4) = pole(to, to, to);
+    const Handle(Geom_Curve) curve = new Geom_BezierCurve(poles);
+    BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(curve).Edge());
+    border.Add(BRepBuilderAPI_MakePolygon(poles(4), gp_Pnt(0, to, 0), gp_Pnt(0, kFrom, 0), poles(1)).Wire());
+    const TopoDS_Face base = BRepBuilderAPI_MakeFace(border.Wire());
+    return MeasureEngine({BRepPrimAPI_MakePrism(base, gp_Vec(0, 0, kHeight)).Shape()}, kFront).visible;
+  };
+  // Both sides of the front, the bulge, and the corner behind it, unless the bulge hides that.
+  EXPECT_NEAR(measure(9), 2 * pole(9, 9, 9).X() + 4 * kHeight, 1e-3);
+  EXPECT_NEAR(measure(6), 2 * pole(-kBulge, -kBulge, -kBulge).X() + 3 * kHeight, 1e-3);
 }
 
 // Mirrored bodies may come with their faces turned to the inside. A bent one has nothing in the middle.
