@@ -187,21 +187,25 @@ void TurnCenterMarks(const VekIView_var& view) {
 
 constexpr double kLettersOfTitle = 5, kGapBelowTitle = kRoomOfTitle - kLettersOfTitle;
 
+// What merely shows less of itself than it could is none.
+static bool IsDetail(const VekIView_var& view) {
+  return view->GetViewType() == VekDrwDetailView;
+}
+
 // The title block says one scale for all views: "(2:1)" for one that has another. Details say theirs always.
 static VekUnicodeString WriteOwnScale(const VekIView_var& view) {
   double ofSheet = 1;
   VekIDftSheet_var(view->GetSheet())->GetScale(ofSheet);
   const VekUnicodeString scale = VekWriteScale(VekGetScaleOnPaper(view));
-  const bool isUsual = scale == VekWriteScale(ofSheet) && !view->GetGenerSpec()->GetDetail();
+  const bool isUsual = scale == VekWriteScale(ofSheet) && !IsDetail(view);
   return isUsual ? VekUnicodeString() : VekUnicodeString("(") + scale + ")";
 }
 
 // The parameter keeps the title in step with the letters of the mark.
 static void Write(VekIDrwText& title, const VekIView_var& view, const VekUnicodeString& scale) {
-  const VekIGenerSpec_var parameters = view->GetGenerSpec();
   VekIDrwSubString_var parts = &title;
   // A detail of a section is cut, too.
-  const bool isSection = !parameters->GetDetail() && parameters->GetSection();
+  const bool isSection = !IsDetail(view) && view->GetGenerSpec()->GetSection();
   const VekUnicodeString between = isSection ? "-" : "";
   title.SetString(scale.IsEmpty() ? between : between + " " + scale);
   VekICkeParm* const letter = view->GetViewName()->GetParameter("Ident");

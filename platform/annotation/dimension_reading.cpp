@@ -28,13 +28,18 @@ DimensionReader::DimensionReader(const VekIView_var& view)
 
 ShownArea::ShownArea(const VekIView_var& view) : view_(view) {
   constexpr double kAtOutline = 0.01;
-  if (const auto generated = VekGetGenerated<VekIHlrView>(view)) generated->GetBox2D(&drawn_);
-  if (!drawn_.IsEmpty()) drawn_.Inflate(kAtOutline);
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
+  VekMathBox2D box;
+  VekListValVekIDftLinkableObject_var shown;
+  if (generated) generated->GetBox2D(&box);
+  if (generated && box.IsEmpty()) generated->GetListOfSeenRepInstances(shown);
+  if (!box.IsEmpty()) box.Inflate(kAtOutline);
+  if (!box.IsEmpty() || shown.Size()) drawn_ = box;
 }
 
 bool ShownArea::Find(const VekMathPoint& inModel, VekMathPoint2D& shown) const {
   const HRESULT rc = VekGetShownPoint(view_, inModel, shown);
-  return drawn_.IsEmpty() || (rc == S_OK && drawn_.Contains(shown));
+  return !drawn_ || (rc == S_OK && !drawn_->IsEmpty() && drawn_->Contains(shown));
 }
 
 bool ShownArea::ShowsEndsOf(const VekDimMath& math, const VekMathTransformation& place) const {

@@ -166,6 +166,11 @@ TEST_F(ChangedModels, DrawNoSizesOfWhatTheirViewDoesNotShow) {
          change->ClipByCircle(1, {30, 30}, 12, true);
        },
        [&] { change->RemoveClipping(true); }, 10},
+      {"with nothing in the detail",
+       [&] {
+         change->ClipByCircle(1, {-500, -500}, 12, true);
+       },
+       [&] { change->RemoveClipping(true); }, 10},
       {"within a break",
        [&] { change->AddBreak(VekMathPoint2D(22, 0), VekMathPoint2D(50, 0), 0, true, true); },
        [&] { change->RemoveBreakView(true); }, 2},
