@@ -271,11 +271,13 @@ static VekMeasure GetLast(const DimensionPlace& place) {
   return {place.from, place.to, place.lineFrom, place.lineTo};
 }
 
-// The line stays in its row, and that across a circle keeps its direction.
-static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
-  if (!last.isComplete || VekDimIsAngle(type) || IsOnCircle(now) != last.IsOnCircle()) return;
+// The line stays in its row, and that across a circle keeps its direction. False for a part that was turned,
+// and shows a circle where it had sides: no row is left to keep then.
+static bool KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
+  if (!last.isComplete || VekDimIsAngle(type)) return true;
+  if (IsOnCircle(now) != last.IsOnCircle()) return false;
   const VekMathVector2D before = last.lineTo - last.lineFrom, after = now.lineTo - now.lineFrom;
-  if (before.Norm() == 0 || after.Norm() == 0) return;
+  if (before.Norm() == 0 || after.Norm() == 0) return true;
   if (!last.IsOnCircle()) {
     const VekMathVector2D aside = VekMathVector2D(-after.GetY(), after.GetX()) * (1 / after.Norm());
     const VekMathVector2D shift = aside * ((last.lineFrom - now.lineFrom) * aside);
@@ -287,6 +289,7 @@ static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
     now.from = now.lineFrom = center - reach;
     now.to = now.lineTo = center + reach;
   }
+  return true;
 }
 
 bool KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure) {
@@ -342,9 +345,7 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     now = isOfThread ? ReadThread(source, type, GetLast(place)) : ReadConstraint(source);
     isInSight = source.isSeen && (now ? now->isShown : place.isInSight);
     if (!isInSight) now.reset();
-    if (now) KeepPlace(place, type, *now);
-    // A part that was turned shows a circle where it had sides. No row is left to keep then.
-    if (now && !VekDimIsAngle(type) && IsOnCircle(*now) != place.IsOnCircle())
+    if (now && !KeepPlace(place, type, *now))
       for (const char* beside : {Keys::kShift, Keys::kLeader}) fields.Unset(beside);
     changed = KeepCount(fields, source.object);
     changed |= FollowThreadText(fields, source.object);
