@@ -129,12 +129,13 @@ static void GiveUsualLook(const DrawnView& view) {
   const bool isIsometric = view.place == kIsometricPlace;
   const auto parameters = VekGetGenerated<VekIDftGenView>(view.view);
   parameters->SetHiddenLinesMode(false);
-  if (!isIsometric) parameters->SetFilletRep(VekFilletNone);
+  // Without their borders rounded bodies would seem to float in the isometric view. Not all smooth edges, or
+  // the seam would show where a system cuts each cylinder in two.
+  parameters->SetFilletRep(isIsometric ? VekFilletBoundaries : VekFilletNone);
+  parameters->SetDressUpMode(VekGenSmoothEdges, false);
   for (const char* dressUp :
        {VekIDrwAxisLine::ClassName(), VekIDrwCenterLine::ClassName(), VekIDrwThread::ClassName()})
     parameters->SetDressUpMode(dressUp, !isIsometric);
-  // Without them rounded bodies would seem to float in the isometric view.
-  parameters->SetDressUpMode(VekGenSmoothEdges, isIsometric);
 }
 
 DrawnView& Drawing::AddView(const VekIDftView_var& view, const std::string& name, SheetPlace place) {
@@ -513,12 +514,14 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
   }
   VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
                      std::min(outline.GetYMax(), model.GetYMax()));
-  if (VekIGenerSpec_var(view.view)->GetDetail()) {  // much of its circle may be empty
-    VekMathBox2D shown;
-    VekGetGenerated<VekIHlrView>(view.view)->GetBox2D(&shown);
-    shown = PutOnSheet(view.view, ListCorners(shown));
-    top = {(shown.GetXMin() + shown.GetXMax()) / 2, shown.GetYMax()};
-  }
+  // Much of a detail's circle may be empty, and of what a section leaves.
+  VekMathBox2D shown;
+  VekGetGenerated<VekIHlrView>(view.view)->GetBox2D(&shown);
+  shown = PutOnSheet(view.view, ListCorners(shown));
+  const bool isBeside = top.GetX() < shown.GetXMin() || top.GetX() > shown.GetXMax();
+  if (isBeside || VekIGenerSpec_var(view.view)->GetDetail())
+    top.SetX((shown.GetXMin() + shown.GetXMax()) / 2);
+  top.SetY(std::min(top.GetY(), shown.GetYMax()));
   if (const VekMathBox2D sizes = GetPlaceOfDimensions(view.view); !sizes.IsEmpty())
     top.SetY(std::max(top.GetY(), sizes.GetYMax()));
   for (const Spot& spot : ListSpots(view)) {

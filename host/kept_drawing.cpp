@@ -1,14 +1,12 @@
 #include "host/kept_drawing.h"
 
-#include <sys/stat.h>
-#include <unistd.h>
-
 #include <cctype>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <set>
 
+#include "host/new_folder.h"
 #include "host/refusal.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/products/structure.h"
@@ -40,7 +38,7 @@ static bool IsOfDrawing(const fs::path& file) {
 
 void CheckDrawingFolder(const std::string& folder) {
   const fs::path place = FindPlace(folder);
-  if (access(place.parent_path().c_str(), W_OK) != 0) RefuseFolder(folder, errno);
+  if (NewFolder(place).GetName().empty()) RefuseFolder(folder, errno);
   std::error_code error;
   if (!fs::exists(place, error)) return;
   for (fs::directory_iterator file(place, error), end; !error && file != end; file.increment(error))
@@ -78,35 +76,12 @@ static void SaveAll(const VekDocument_var& drawing, const VekIPrdObject_var& mod
   drawing->Save((folder / kSheets).c_str());
 }
 
-// The old folder steps aside, and comes back when the new one can't take its place.
-static std::error_code Replace(const fs::path& folder, const fs::path& complete) {
-  const fs::path old = complete.string() + ".old";
-  std::error_code error, ignored;
-  const bool isThere = fs::exists(folder, ignored);
-  if (isThere) fs::rename(folder, old, error);
-  if (error) return error;
-  fs::rename(complete, folder, error);
-  if (error && isThere) fs::rename(old, folder, ignored);
-  if (!error) fs::remove_all(old, ignored);
-  return error;
-}
-
 void KeepDrawing(const VekDocument_var& drawing, const VekIPrdObject_var& model, const std::string& folder) {
   CheckDrawingFolder(folder);
-  const fs::path place = FindPlace(folder);
-  std::string complete = place.string() + ".XXXXXX";
-  if (!mkdtemp(complete.data())) RefuseFolder(folder, errno);
-  const mode_t mask = umask(0);
-  umask(mask);
-  chmod(complete.c_str(), 0777 & ~mask);
-  try {
-    SaveAll(drawing, model, complete);
-    if (const std::error_code error = Replace(place, complete)) RefuseFolder(folder, error.value());
-  } catch (...) {
-    std::error_code ignored;
-    fs::remove_all(complete, ignored);
-    throw;
-  }
+  NewFolder complete(FindPlace(folder));
+  if (complete.GetName().empty()) RefuseFolder(folder, errno);
+  SaveAll(drawing, model, complete.GetName());
+  if (const std::error_code error = complete.TakePlace()) RefuseFolder(folder, error.value());
 }
 
 VekDocument_var OpenKeptDrawing(const std::string& folder) {

@@ -1,4 +1,7 @@
 // Draws a 3D model: its main views on one sheet, and what the options add to them.
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <cstdio>
 #include <exception>
 #include <filesystem>
@@ -15,8 +18,19 @@
 
 VEK_MODULE()
 
-static void CheckPlace(const std::string& drawing) {
+// Also by another name, or through links.
+static bool IsSameFile(const std::string& one, const std::string& other) {
+  std::error_code error;
+  return std::filesystem::equivalent(one, other, error);
+}
+
+static void CheckPlace(const Request& request) {
+  const std::string& drawing = request.drawing;
   if (drawing.ends_with(kKeptDrawing)) return CheckDrawingFolder(drawing);
+  for (const std::string& read : {request.model, request.script})
+    if (IsSameFile(drawing, read))
+      throw Refusal(drawing + " is the same file as " + read + ", which would be lost. Choose another name " +
+                    "for the drawing.");
   if (const VekUnicodeString problem = VekSheetPrinter::FindProblem(drawing.c_str()); !problem.IsEmpty())
     throw Refusal(problem.ConvertToChar());
 }
@@ -80,7 +94,7 @@ static bool DrawModel(const Request& request) {
 }
 
 static int Answer(const Request& request) {
-  CheckPlace(request.drawing);  // now, for large models take long
+  CheckPlace(request);  // now, for large models take long
   bool isRight = true;
   std::error_code error;
   if (std::filesystem::is_directory(request.model, error))
@@ -91,7 +105,14 @@ static int Answer(const Request& request) {
   return isRight ? 0 : 1;
 }
 
+// Files that are opened later would take the numbers of closed streams, and get what is printed.
+static void OpenClosedStreams() {
+  for (const int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+    if (fcntl(stream, F_GETFD) < 0) open("/dev/null", O_RDWR);  // takes the lowest number that is free
+}
+
 int main(int count, char** arguments) {
+  OpenClosedStreams();
   const std::string usage = DescribeUsage(ListOptions());
   Request request;
   try {

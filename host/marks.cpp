@@ -1,5 +1,6 @@
 #include "host/marks.h"
 
+#include <functional>
 #include <memory>
 
 #include "host/sheet_room.h"
@@ -184,21 +185,27 @@ void TurnCenterMarks(const VekIView_var& view) {
 
 // ---- Titles ----
 
+constexpr double kLettersOfTitle = 5, kGapBelowTitle = kRoomOfTitle - kLettersOfTitle;
+
+// What merely shows less of itself than it could is none.
+static bool IsDetail(const VekIView_var& view) {
+  return view->GetViewType() == VekDrwDetailView;
+}
+
 // The title block says one scale for all views: "(2:1)" for one that has another. Details say theirs always.
 static VekUnicodeString WriteOwnScale(const VekIView_var& view) {
   double ofSheet = 1;
   VekIDftSheet_var(view->GetSheet())->GetScale(ofSheet);
   const VekUnicodeString scale = VekWriteScale(VekGetScaleOnPaper(view));
-  const bool isUsual = scale == VekWriteScale(ofSheet) && !view->GetGenerSpec()->GetDetail();
+  const bool isUsual = scale == VekWriteScale(ofSheet) && !IsDetail(view);
   return isUsual ? VekUnicodeString() : VekUnicodeString("(") + scale + ")";
 }
 
 // The parameter keeps the title in step with the letters of the mark.
 static void Write(VekIDrwText& title, const VekIView_var& view, const VekUnicodeString& scale) {
-  const VekIGenerSpec_var parameters = view->GetGenerSpec();
   VekIDrwSubString_var parts = &title;
   // A detail of a section is cut, too.
-  const bool isSection = !parameters->GetDetail() && parameters->GetSection();
+  const bool isSection = !IsDetail(view) && view->GetGenerSpec()->GetSection();
   const VekUnicodeString between = isSection ? "-" : "";
   title.SetString(scale.IsEmpty() ? between : between + " " + scale);
   VekICkeParm* const letter = view->GetViewName()->GetParameter("Ident");
@@ -231,6 +238,16 @@ static std::vector<VekMathVector2D> ListPlacesOfTitle() {
   return ways;
 }
 
+// The box of a turned view has empty corners: how far its title may come down and still stand above all that
+// is near it.
+static double FindWayDown(const std::function<bool(const VekMathVector2D&)>& isFree, double farthest) {
+  constexpr double kStepAside = 3;
+  for (double way = 0; way < farthest; ++way)
+    for (double aside = -farthest; aside <= farthest; aside += kStepAside)
+      if (!isFree({aside, -way - 1 - kGapBelowTitle})) return way;
+  return 0;
+}
+
 // Center lines reach beyond what they belong to, and other views may stand close by. The letters of marks are
 // placed later.
 static void FindRoomForTitle(const VekIDftView_var& view, const VekIDrwText_var& title,
@@ -243,27 +260,33 @@ static void FindRoomForTitle(const VekIDftView_var& view, const VekIDrwText_var&
       if (letter) leftOut.insert(letter->GetImpl(0));
   VekMathPoint2D corners[4];
   if (FAILED(title->GetBoundingBox(corners))) return;
-  VekMathBox2D box, area, onSheet = PutOnSheet(view, {std::begin(corners), std::end(corners)});
-  for (const VekMathPoint2D& corner : corners) box.AddPoint(corner);
-  area = box;
-  area.Inflate(kFarthest / scale);
-  onSheet.Inflate(kFarthest);
-  box.Inflate(kRoom / scale);
-  VekDrawnLines drawn(view, area, leftOut);
-  drawn.KeepWithin(room.GetRoomOf(view, onSheet));
   double angle = 0, x = 0, y = 0;
   view->GetAngle(angle);
   title->GetPosition(x, y);
-  for (const VekMathVector2D& way : ListPlacesOfTitle()) {
+  const double reach = angle != 0 ? 2 * kFarthest : kFarthest;
+  VekMathBox2D box, area, onSheet = PutOnSheet(view, {std::begin(corners), std::end(corners)});
+  for (const VekMathPoint2D& corner : corners) box.AddPoint(corner);
+  area = box;
+  area.Inflate(reach / scale);
+  onSheet.Inflate(reach);
+  box.Inflate(kRoom / scale);
+  VekDrawnLines drawn(view, area, leftOut);
+  const auto isFree = [&](const VekMathVector2D& way) {
     const VekMathVector2D move = Rotate(way * (1 / scale), -angle);
-    if (!drawn.IsFree({box.GetLow() + move, box.GetHigh() + move})) continue;
-    if (way.Norm() > 0) title->SetPosition(x + move.GetX(), y + move.GetY());
+    return drawn.IsFree({box.GetLow() + move, box.GetHigh() + move});
+  };
+  VekMathVector2D start;
+  if (angle != 0) start.SetY(-FindWayDown(isFree, kFarthest));
+  drawn.KeepWithin(room.GetRoomOf(view, onSheet));
+  for (const VekMathVector2D& way : ListPlacesOfTitle()) {
+    if (!isFree(start + way)) continue;
+    const VekMathVector2D move = Rotate((start + way) * (1 / scale), -angle);
+    if (move.Norm() > 0) title->SetPosition(x + move.GetX(), y + move.GetY());
     return;
   }
 }
 
 void AddTitle(const VekIDftView_var& view, VekMathPoint2D top, SheetRoom& room) {
-  constexpr double kLetters = 5, kGap = kRoomOfTitle - kLetters;
   constexpr int kMiddleBelow = 6;
   VekUnicodeString prefix, letter, suffix, formula, name;
   VekDbiViewToolbox::GetViewNameValues(view, prefix, letter, suffix, formula, name);
@@ -272,10 +295,10 @@ void AddTitle(const VekIDftView_var& view, VekMathPoint2D top, SheetRoom& room) 
   VekMathPoint2D place;
   double angle = 0;
   top.SetY(FindTopOfMarks(view, top));
-  VekDftGenCoordConvertor(view).SheetToView(top + VekMathVector2D(0, kGap), place);
+  VekDftGenCoordConvertor(view).SheetToView(top + VekMathVector2D(0, kGapBelowTitle), place);
   view->GetAngle(angle);
   VekIDrwText_var title = VekIDrwAnnotationFactory_var(view)->CreateText(place.GetX(), place.GetY(), "");
-  VekIDrwTextProperties_var(title)->SetFontSize(kLetters);
+  VekIDrwTextProperties_var(title)->SetFontSize(kLettersOfTitle);
   title->SetAnchorPoint(kMiddleBelow);
   VekIDrwAnnotation_var(title)->SetAngle(-angle * 180 / VekPI);
   if (letter.IsEmpty())

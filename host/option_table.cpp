@@ -10,6 +10,7 @@
 #include "host/options.h"
 #include "host/section.h"
 #include "host/whole_parts.h"
+#include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/generation_spec.h"
 
 // In the isometric view they would only confuse.
@@ -18,7 +19,10 @@ static void ShowHiddenLines(DrawnView& view) {
 }
 
 static void DrawWithRasterEngine(DrawnView& view) {
-  VekGetGenerated<VekIDftGenView>(view.view)->SetGenerativeParametersMode(VekDrwApproximateMode);
+  const auto parameters = VekGetGenerated<VekIDftGenView>(view.view);
+  parameters->SetGenerativeParametersMode(VekDrwApproximateMode);
+  // It knows no borders of fillets, but all smooth edges or none.
+  parameters->SetDressUpMode(VekGenSmoothEdges, view.place == kIsometricPlace);
 }
 
 // How many pixels the picture has depends on the scale, so that the view is computed once more.

@@ -11,6 +11,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/sketch/point_motion.h"
 #include "platform/sketch/sketch.h"
 #include "platform/styles/styles.h"
 
@@ -98,16 +99,22 @@ struct Layout {
   VekMathVector2D along, up;
 };
 
-void Wrap(const std::string& line, double size, double width, std::vector<VekUnicodeString>& lines) {
+// Each word is measured once: a text may have a hundred thousand.
+void Wrap(const std::string& line, double size, double room, std::vector<VekUnicodeString>& lines) {
   std::istringstream words(line);
   std::string current;
+  double width = 0;
   for (std::string word; words >> word;) {
-    std::string longer = current.empty() ? word : current + " " + word;
-    if (!current.empty() && Vek2DTextGP::GetWidth(longer, size) > width) {
+    const std::string next = current.empty() ? word : " " + word;
+    const double more = Vek2DTextGP::GetWidth(next, size);
+    if (!current.empty() && width + more > room) {
       lines.push_back(current);
-      longer = word;
+      current = word;
+      width = Vek2DTextGP::GetWidth(word, size);
+    } else {
+      current += next;
+      width += more;
     }
-    current = longer;
   }
   lines.push_back(current);
 }
@@ -166,7 +173,8 @@ class VekEDrwText : public VekIDrwText,
                     public VekIDrwPrivateText,
                     public VekIDrwEltWithLeader,
                     public VekIDftElementWithLeader,
-                    public VekIMove2D {
+                    public VekIMove2D,
+                    public VekIMovePoints2D {
   VEK_COMPONENT(VekEDrwText)
  public:
   // ---- Place
@@ -183,6 +191,7 @@ class VekEDrwText : public VekIDrwText,
   }
   HRESULT SetAngle(double degrees) override { return Changed(Fields().SetDouble(kAngle, degrees)); }
   HRESULT Move(const VekMathTransformation2D& transformation) override;
+  HRESULT MovePoints(const VekPointMotion& move) override;
   HRESULT GetAnchorPoint(int& code) override {
     code = Fields().GetInteger(kAnchor, 1);
     return S_OK;
@@ -381,6 +390,7 @@ VEK_ANSWERS(VekEDrwText, VekIDrwPrivateText)
 VEK_ANSWERS(VekEDrwText, VekIDrwEltWithLeader)
 VEK_ANSWERS(VekEDrwText, VekIDftElementWithLeader)
 VEK_ANSWERS(VekEDrwText, VekIMove2D)
+VEK_ANSWERS(VekEDrwText, VekIMovePoints2D)
 
 // Leaders go on starting beside the text.
 HRESULT VekEDrwText::SetPosition(double x, double y) {
@@ -397,13 +407,9 @@ HRESULT VekEDrwText::SetPosition(double x, double y) {
 }
 
 HRESULT VekEDrwText::Move(const VekMathTransformation2D& transformation) {
-  auto moved = [&](VekRawColldouble xy) {
-    for (int i = 1; i < xy.Size(); i += 2) {
-      VekMathPoint2D point = transformation * VekMathPoint2D(xy[i], xy[i + 1]);
-      xy[i] = point.GetX();
-      xy[i + 1] = point.GetY();
-    }
-    return xy;
+  auto moved = [&](const VekRawColldouble& xy) {
+    return VekMovePoints(xy, xy.Size() / 2,
+                         [&](const VekMathPoint2D& point) { return transformation * point; });
   };
   for (const VekISpecObject_var& leader : Fields().GetFeatures(kLeaders))
     VekFields(leader).SetDoubles(kPoints, moved(VekFields(leader).GetDoubles(kPoints)));
@@ -411,6 +417,26 @@ HRESULT VekEDrwText::Move(const VekMathTransformation2D& transformation) {
   Fields().SetDouble(kAngle, Fields().GetDouble(kAngle) + std::atan2(x.GetY(), x.GetX()) * 180 / VekPI);
   VekRawColldouble position = Fields().GetDoubles(kPosition);
   return Changed(Fields().SetDoubles(kPosition, moved(position.Size() ? position : VekRawColldouble{0, 0})));
+}
+
+// A note stands beside what it is about, and its leaders end there.
+HRESULT VekEDrwText::MovePoints(const VekPointMotion& move) {
+  std::vector<std::pair<VekIDrwLeader_var, VekMathPoint2D>> tips;
+  for (const VekIDrwLeader_var leader : Fields().GetFeatures(kLeaders)) {
+    VekListVal<VekMathPoint2D> points;
+    if (leader && SUCCEEDED(leader->GetPoints(points)) && points.Size())
+      tips.emplace_back(leader, move(points[points.Size()]));
+  }
+  double x = 0, y = 0;
+  GetPosition(x, y);
+  const VekMathPoint2D place(x, y), moved = move(place);
+  if (moved.DistanceTo(place) > 0) Move(VekMathTransformation2D(moved - place));
+  for (const auto& [leader, tip] : tips) {
+    VekListVal<VekMathPoint2D> points;
+    leader->GetPoints(points);
+    leader->SetPoint(points.Size() - 1, tip.GetX(), tip.GetY());
+  }
+  return S_OK;
 }
 
 HRESULT VekEDrwText::InsertParameter(VekICkeParm* parameter, const VekUnicodeString&) {
@@ -601,22 +627,35 @@ VEK_ANSWERS(VekEAnnotationFactory, VekIAnnBaseFactory)
 
 // ---- How texts look ----
 
+// Where a leader that begins beside the text is clear of the letters.
+static VekMathPoint2D KeepOffLetters(const VekMathPoint2D& start, const VekMathVector2D& way,
+                                     const double* size, const double* at, const double* step, double gap) {
+  double leaves = 1;
+  for (int i = 0; i < 2; ++i) {
+    if (at[i] <= -gap || at[i] >= size[i] + gap) return start;
+    if (step[i] != 0) leaves = std::min(leaves, ((step[i] > 0 ? size[i] + gap : -gap) - at[i]) / step[i]);
+  }
+  return leaves < 1 ? start + way * leaves : start;
+}
+
 // A leader that would run across the letters starts on the side of the text that it leaves.
 static VekMathPoint2D FindLeaderStart(const Layout& layout, const VekMathPoint2D& start,
                                       const VekMathPoint2D& next) {
   const VekMathVector2D from = start - layout.lowerLeft, way = next - start;
   const double size[] = {layout.width, layout.height}, at[] = {from * layout.along, from * layout.up},
                step[] = {way * layout.along, way * layout.up};
+  const double gap = layout.size / 4;
   double enters = 0, leaves = 1;
   for (int i = 0; i < 2; ++i) {
-    if (step[i] == 0 && (at[i] <= 0 || at[i] >= size[i])) return start;
+    if (step[i] == 0 && (at[i] <= 0 || at[i] >= size[i]))
+      return KeepOffLetters(start, way, size, at, step, gap);
     if (step[i] == 0) continue;
     const double low = -at[i] / step[i], high = (size[i] - at[i]) / step[i];
     enters = std::max(enters, std::min(low, high));
     leaves = std::min(leaves, std::max(low, high));
   }
-  const double gap = layout.size / 4;
-  if ((leaves - enters) * std::hypot(step[0], step[1]) < gap) return start;
+  if ((leaves - enters) * std::hypot(step[0], step[1]) < gap)
+    return KeepOffLetters(start, way, size, at, step, gap);
   return layout.At(std::clamp(at[0] + step[0], -gap, size[0] + gap),
                    std::clamp(at[1] + step[1], -gap, size[1] + gap));
 }

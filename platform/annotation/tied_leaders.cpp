@@ -6,7 +6,10 @@
 #include "platform/annotation/texts.h"
 #include "platform/annotation/tied_place.h"
 #include "platform/drafting/broken_view.h"
+#include "platform/drafting/callouts.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/sketch/curves.h"
@@ -136,25 +139,69 @@ static VekMathPoint2D ChooseAnew(const VekIView_var& view, const VekIDrwLeader_v
   return place;
 }
 
-static void FollowEdge(VekMeasuredEdges& edges, const VekIView_var& view, const VekIDrwLeader_var& leader,
+// True when it had to move.
+static bool FollowEdge(VekMeasuredEdges& edges, const VekIView_var& view, const VekIDrwLeader_var& leader,
                        VekIDrwAnnotation* text) {
   const VekFields fields(leader);
   const VekRawColldouble ends = fields.GetDoubles(kPlace);
-  if (!fields.IsSet(kTie) || ends.Size() != 4) return;
+  if (!fields.IsSet(kTie) || ends.Size() != 4) return false;
   const VekMeasure last = {{ends[1], ends[2]}, {ends[3], ends[4]}};
   const VekISpecObject_var tie = fields.GetFeature(kTie);
   const std::optional<VekMathPoint2D> chosen = ShowChoice(view, leader);
   const std::optional<VekMeasure> now = edges.Measure(tie, last, VekMeasureKind::kExtent, chosen);
   if (fields.GetBoolean(kIsLost) != !now) fields.SetBoolean(kIsLost, !now);
-  if (!now) return;
+  if (!now) return false;
   const VekMathPoint2D place = chosen ? *chosen : ChooseAnew(view, leader, last, *now), tip = GetTip(leader);
   const VekMathPoint2D seen = FindNearestPoint(edges.ListPieces(tie, *now), place);
-  if (IsSame(last, *now) && seen.DistanceTo(tip) < kSame) return;
+  if (IsSame(last, *now) && seen.DistanceTo(tip) < kSame) return false;
   Keep(leader, *now, seen);
   // The text keeps its place beside what it is about.
   const VekMathVector2D way = seen - tip;
   double x = 0, y = 0;
   if (text && SUCCEEDED(text->GetPosition(x, y))) text->SetPosition(x + way.GetX(), y + way.GetY());
+  return true;
+}
+
+// ---- Letters of marks ----
+
+static bool Covers(const VekIDrwEltWithLeader_var& annotation, const VekMathBox2D& letter) {
+  VekMathPoint2D corners[4];
+  const VekIDrwText_var text = annotation;
+  if (text && SUCCEEDED(text->GetBoundingBox(corners))) {
+    VekMathBox2D written;
+    for (const VekMathPoint2D& corner : corners) written.AddPoint(corner);
+    if (written.Intersects(letter)) return true;
+  }
+  for (int i = 1; i <= annotation->GetLeaderCount(); ++i) {
+    VekListVal<VekMathPoint2D> points;
+    annotation->GetLeader(i)->GetPoints(points);
+    for (int end = 2; end <= points.Size(); ++end)
+      if (letter.IntersectsSegment(points[end - 1], points[end])) return true;
+  }
+  return false;
+}
+
+static VekMathBox2D GetShownBox(const VekIView_var& view, const VekIDrwText_var& letter) {
+  VekMathPoint2D corners[4];
+  VekMathBox2D box;
+  if (!letter || FAILED(letter->GetBoundingBox(corners))) return box;
+  for (VekMathPoint2D& corner : corners) {
+    GetPointInBrokenView(view, VekMathPoint2D(corner), corner);
+    box.AddPoint(corner);
+  }
+  return box;
+}
+
+// Only those that the annotations have come to lie on: where others stand may be the user's will.
+static void MakeRoom(const VekIView_var& view, const std::vector<VekIDrwEltWithLeader_var>& moved) {
+  const auto isCovered = [&](const VekISpecObject_var& letter) {
+    const VekMathBox2D box = GetShownBox(view, letter);
+    return std::ranges::any_of(moved, [&](const auto& annotation) { return Covers(annotation, box); });
+  };
+  VekListValVekISpecObject_var covered;
+  for (const VekIDrwCallout_var mark : view->GetCallouts())
+    if (isCovered(mark->GetText1()) || isCovered(mark->GetText2())) covered.Append(mark);
+  VekMakeRoomForLetters(view, covered);
 }
 
 void FollowEdges(const VekIView_var& view) {
@@ -162,10 +209,15 @@ void FollowEdges(const VekIView_var& view) {
   VekMeasuredEdges edges(view);
   VekListValVekBaseUnknown_var annotations;
   view->ListElements(VekIDrwEltWithLeader::ClassId(), annotations);
-  for (const VekIDrwEltWithLeader_var annotation : annotations)
+  std::vector<VekIDrwEltWithLeader_var> moved;
+  for (const VekIDrwEltWithLeader_var annotation : annotations) {
+    bool hasMoved = false;
     for (int i = 1; i <= annotation->GetLeaderCount(); ++i)
-      FollowEdge(edges, view, annotation->GetLeader(i),
-                 i == 1 ? VekIDrwAnnotation_var(annotation).Get() : nullptr);
+      hasMoved |= FollowEdge(edges, view, annotation->GetLeader(i),
+                             i == 1 ? VekIDrwAnnotation_var(annotation).Get() : nullptr);
+    if (hasMoved) moved.push_back(annotation);
+  }
+  if (!moved.empty()) MakeRoom(view, moved);
 }
 
 }  // namespace vek

@@ -414,16 +414,12 @@ class ShapeReader {
 
   // The first face that a line meets must look towards its start.
   bool IsInsideOut(const std::vector<int>& faces) const {
-    Box box;
-    for (int face : faces)
-      for (int edge : faces_[face].edges)
-        if (const Edge& e = edges_[edge]; e.to > e.from)
-          for (double ratio : {0.0, 0.4, 0.7}) box.Add(e.curve.At(e.from + ratio * (e.to - e.from)));
     std::vector<Hit> hits;
-    for (int attempt = 0; attempt < 8; ++attempt) {
-      // Any lines do that run through the middle and rarely along a symmetry of the body.
-      Vec size = box.high - box.low, aside = {0.0317 * attempt, -0.0213 * attempt, 0.0091 * attempt};
-      Vec through = box.Middle() + Vec{size.x * aside.x, size.y * aside.y, size.z * aside.z};
+    constexpr int kAttempts = 16;
+    for (int attempt = 0; attempt < kAttempts; ++attempt) {
+      // Any lines do that run through the body and rarely along a symmetry of it. Through the middle of what
+      // encloses a bent body many miss it.
+      const Vec through = FindPointOn(faces[attempt * faces.size() / kAttempts], attempt);
       Vec direction = Vec{0.531 + 0.1 * attempt, 0.7717 - 0.07 * attempt, 0.3493}.Unit();
       double nearest = 1e300, towards = 0;
       bool isSure = true;
@@ -443,6 +439,18 @@ class ShapeReader {
       if (isSure && nearest < 1e300) return towards > 0;
     }
     return false;
+  }
+
+  // A little within one of its edges, or close to there where it bends; on a seam itself.
+  Vec FindPointOn(int face, int attempt) const {
+    const std::vector<int>& list = faces_[face].edges;
+    const Edge& edge = edges_[list[attempt % list.size()]];
+    const double t = edge.from + 0.37 * (edge.to - edge.from), step = 0.01 * (edge.to - edge.from);
+    const Use *first = uses_.data() + edge.firstUse, *end = first + edge.useCount;
+    const Use* use = std::find_if(first, end, [&](const Use& use) { return use.face == face; });
+    if (use == end) return edge.curve.At(t);
+    const Vec toLeft = use->normal.At(t) ^ edge.curve.Derivative(t);
+    return edge.curve.At(t) + toLeft * (use->isToLeft ? step : -step);
   }
 
   void TurnOver(const std::vector<int>& faces) {

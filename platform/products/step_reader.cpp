@@ -20,8 +20,10 @@ void CheckFile(const VekUnicodeString& path) {
   std::error_code error;
   std::filesystem::path file = path.ToStdString();
   if (!std::filesystem::exists(file, error)) Throw("FileMissing", {path});
+  // Asked first: opening a pipe waits for whoever writes into it.
+  if (!std::filesystem::is_regular_file(file, error)) Throw("FileUnreadable", {path});
   std::ifstream in(file, std::ios::binary);
-  if (!std::filesystem::is_regular_file(file, error) || !in) Throw("FileUnreadable", {path});
+  if (!in) Throw("FileUnreadable", {path});
   auto size = static_cast<std::streamoff>(std::filesystem::file_size(file, error));
   if (size == 0) Throw("FileEmpty", {path});
 

@@ -1,8 +1,18 @@
 #include "platform/products/step_records.h"
 
+#include <Interface_Check.hxx>
+#include <Interface_ReportEntity.hxx>
 #include <StepData_FileRecognizer.hxx>
 #include <StepData_StepReaderData.hxx>
 #include <StepData_StepReaderTool.hxx>
+#include <StepGeom_Curve.hxx>
+#include <StepGeom_Direction.hxx>
+#include <StepGeom_Placement.hxx>
+#include <StepGeom_Point.hxx>
+#include <StepGeom_Surface.hxx>
+#include <StepGeom_Vector.hxx>
+#include <StepShape_SolidModel.hxx>
+#include <StepShape_TopologicalRepresentationItem.hxx>
 #include <algorithm>
 #include <cstring>
 #include <deque>
@@ -374,6 +384,28 @@ Handle(StepData_StepModel) Records::Load(const Handle(StepData_Protocol) & proto
   tool.Clear();
   model->SetProtocol(protocol);
   return model;
+}
+
+static bool IsOfShape(const Standard_Transient& record) {
+  return record.IsKind(STANDARD_TYPE(StepShape_TopologicalRepresentationItem)) ||
+         record.IsKind(STANDARD_TYPE(StepShape_SolidModel)) || record.IsKind(STANDARD_TYPE(StepGeom_Curve)) ||
+         record.IsKind(STANDARD_TYPE(StepGeom_Surface)) || record.IsKind(STANDARD_TYPE(StepGeom_Point)) ||
+         record.IsKind(STANDARD_TYPE(StepGeom_Placement)) || record.IsKind(STANDARD_TYPE(StepGeom_Vector)) ||
+         record.IsKind(STANDARD_TYPE(StepGeom_Direction));
+}
+
+static bool IsAboutTexts(std::string_view complaint) {
+  return complaint.find("quoted String") != std::string_view::npos;
+}
+
+bool HasGuessedShapes(const Interface_InterfaceModel& records) {
+  for (int i = 1; i <= records.NbEntities(); ++i) {
+    if (!records.IsReportEntity(i) || !IsOfShape(*records.Value(i))) continue;
+    const Handle(Interface_Check) check = records.ReportEntity(i)->Check();
+    for (int fail = 1; fail <= check->NbFails(); ++fail)
+      if (!IsAboutTexts(check->CFail(fail))) return true;
+  }
+  return false;
 }
 
 int RecordReader::ReadFile(const char*, Handle(Interface_InterfaceModel) & model,

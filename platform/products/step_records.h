@@ -47,6 +47,10 @@ class Records {
   std::vector<int> references_;
 };
 
+// Whether the kernel had to guess what some records of shapes say. Texts in them mean nothing to it, and many
+// programs leave them out.
+bool HasGuessedShapes(const Interface_InterfaceModel& records);
+
 // Reads them into a session of the kernel, whatever file that asks for. In half the time of the kernel's own
 // parser, which fetches the text letter by letter, and looks at each word again with every letter.
 class RecordReader : public StepSelect_WorkLibrary {

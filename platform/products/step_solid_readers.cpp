@@ -82,6 +82,7 @@ std::string ReadSolids(STEPCAFControl_Reader& reader, const std::vector<bool>& c
                        const std::vector<bool>& rest, const VekMathBox& extent) {
   if (reader.ReadFile("") != IFSelect_RetDone) throw std::runtime_error("No model");
   XSControl_WorkSession& session = *reader.Reader().WS();
+  if (HasGuessedShapes(*session.Model())) throw std::runtime_error("Records are damaged");
   Sender sender(BringPartsNear(session, extent));
   const Handle(STEPControl_ActorRead) actor = StartTransfer(session);
   const Handle(Transfer_TransientProcess) results = session.TransferReader()->TransientProcess();

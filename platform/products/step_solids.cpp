@@ -81,11 +81,14 @@ bool IsInShape(const TopoDS_Shape& solid) {
          SizeOf(poles) < kFarthestFace * size;
 }
 
-// It may be drawn all the same.
+// It may be drawn all the same. Where faces and edges lie apart it shows: what other programs export keeps
+// far below, but for the smallest parts.
 bool IsFaulty(const TopoDS_Shape& solid) {
+  constexpr double kSeen = 0.005, kNeverSeen = 0.05;  // of its size; in millimetres
   Bnd_Box extent;
   BRepBndLib::Add(solid, extent, false);
-  const double widest = kWidestTolerance * SizeOf(extent);
+  const double size = SizeOf(extent),
+               widest = std::min(std::max(kSeen * size, kNeverSeen), kWidestTolerance * size);
   for (TopExp_Explorer corner(solid, TopAbs_VERTEX); corner.More(); corner.Next())
     if (BRep_Tool::Tolerance(TopoDS::Vertex(corner.Current())) > widest) return true;
   return !HasCrowdedFace(solid) && !BRepCheck_Analyzer(solid).IsValid();

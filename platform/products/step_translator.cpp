@@ -5,10 +5,16 @@
 #include <Interface_InterfaceModel.hxx>
 #include <Quantity_ColorRGBA.hxx>
 #include <Standard_Failure.hxx>
+#include <StepShape_ShapeRepresentation.hxx>
+#include <StepShape_SolidModel.hxx>
+#include <TCollection_HAsciiString.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Vertex.hxx>
+#include <TransferBRep.hxx>
+#include <Transfer_TransientProcess.hxx>
+#include <XSControl_TransferReader.hxx>
 #include <XSControl_WorkSession.hxx>
 #include <algorithm>
 #include <filesystem>
@@ -117,11 +123,37 @@ class Translator {
     text.reset();
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
     if (records->NbEntities() == 0) return "NoShape";
-    if (records->GlobalCheck()->HasFailed()) content_.remarks.push_back({"RecordsLost", path});
+    // Those of shapes that others read are checked there.
+    if (records->GlobalCheck()->HasFailed() || (!hasHelp && HasGuessedShapes(*records)))
+      content_.remarks.push_back({"RecordsLost", path});
     wayBack_ = BringPartsNear(session, hasHelp ? readers_->GetExtent() : MeasureParts(session));
     if (hasHelp && !readers_->HandOver(session, wayBack_)) return {};
     PlaceInstances(session);
-    return reader.Transfer(document_) ? "" : "FileDamaged";
+    if (!reader.Transfer(document_)) return "FileDamaged";
+    NameLostSolids(session, path);
+    return "";
+  }
+
+  // Solids of which the kernel could make nothing: it drops them without a word. A part that has no other one
+  // is named as such.
+  void NameLostSolids(const XSControl_WorkSession& session, const std::string& path) {
+    const Handle(Transfer_TransientProcess) results = session.TransferReader()->TransientProcess();
+    for (int i = 1; i <= session.Model()->NbEntities(); ++i) {
+      const auto part = Handle(StepShape_ShapeRepresentation)::DownCast(session.Model()->Value(i));
+      std::vector<Handle(StepShape_SolidModel)> lost, others;
+      for (int item = 1; !part.IsNull() && item <= part->NbItems(); ++item)
+        if (const auto solid = Handle(StepShape_SolidModel)::DownCast(part->ItemsValue(item)))
+          (TransferBRep::ShapeResult(results, solid).IsNull() ? lost : others).push_back(solid);
+      if (others.empty()) continue;
+      for (const Handle(StepShape_SolidModel) & solid : lost)
+        content_.remarks.push_back({"PartDamaged", NameOf(*solid, path)});
+    }
+  }
+
+  static std::string NameOf(const StepShape_SolidModel& solid, const std::string& path) {
+    const Handle(TCollection_HAsciiString) name = solid.Name();
+    const bool isNamed = !name.IsNull() && !name->IsEmpty() && !name->String().IsEqual("NONE");
+    return isNamed ? name->ToCString() : "A body of " + std::filesystem::path(path).stem().string();
   }
 
   // Of a part that is placed in several spots, the same product each time. Nothing when it holds no solid.

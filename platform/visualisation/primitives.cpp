@@ -72,7 +72,8 @@ Vek2DBoundingBox Vek2DMarkerGP::GetBox() const {
 double VekGetSweep(double start, double end) {
   double sweep = end - start;
   if (sweep < 0) sweep += 2 * VekPI * std::ceil(-sweep / (2 * VekPI));
-  return std::min(sweep, 2 * VekPI);
+  // Whole turns added to large angles leave something below 0, those to infinite ones no number.
+  return sweep > 0 ? std::min(sweep, 2 * VekPI) : 0;
 }
 
 // Extent of center + a·cos t + b·sin t.

@@ -55,7 +55,13 @@ class FormDrawer {
     std::string clean = CleanText(text);
     if (clean.empty()) return;
     constexpr double kSmallest = 2;
-    const bool isTooLong = GetTextWidth(clean) * kSmallest > room;
+    constexpr std::size_t kMost = 500;  // more fit into no title block, and measuring them takes its time
+    const bool isFarTooLong = clean.size() > kMost;
+    if (isFarTooLong) {
+      clean.resize(kMost);
+      RemoveLastLetter(clean);  // it may have lost its end
+    }
+    const bool isTooLong = isFarTooLong || GetTextWidth(clean) * kSmallest > room;
     while (GetTextWidth(clean + "...") * kSmallest > room && isTooLong && clean.size() > 1)
       RemoveLastLetter(clean);
     if (isTooLong) clean += "...";

@@ -1,4 +1,5 @@
 // A sheet as SVG: a group for each view, a class for each kind of element, and one style sheet for all pens.
+#include <algorithm>
 #include <cmath>
 
 #include "platform/visualisation/fonts.h"
@@ -37,7 +38,9 @@ class SvgWriter {
  private:
   // In thousandths, which is finer than any printer.
   std::string& Number(double value) {
-    long long thousandths = std::llround(value * 1000);
+    constexpr double kFarthest = 1e9;  // beyond any sheet
+    const double written = std::isnan(value) ? 0 : std::clamp(value, -kFarthest, kFarthest);
+    long long thousandths = std::llround(written * 1000);
     if (thousandths < 0) out_ += '-', thousandths = -thousandths;
     char digits[24];
     char* end = digits + sizeof digits;

@@ -2,19 +2,23 @@
 #include "check_clean/rules.h"
 #include "links/navigation_services.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 
-// A pattern that somebody chose waits for its area, which may be out of the cut today, and any for a part
-// that is hidden or missing. Asked through its interface, the table would write down who chose it.
+// Patterns wait for their areas, which may be out of sight today. Asked through its interface, the table
+// would write down who chose it.
 static bool WaitsForItsArea(const VekISpecObject_var& table) {
   VekIDftLinkableObject_var place;
+  VekIDftGenViewLinks_var links;
   if (!table->GetFather()) return false;
   VekIPatternMappingTable_var(table)->GetDftLink(place.Receive());
+  if (const VekIHlrView_var view = table->GetFather()) view->GetViewLinks(links.Receive());
   return VekFields(table).GetInteger("PatternNotFromMaterial") > 0 ||
-         VekDftGenNavigationServices::MayShowAgain(place);
+         VekDftGenNavigationServices::MayShowAgain(place, links);
 }
 
 int IsPatternTableUnused(const VekISpecObject_var& table) {

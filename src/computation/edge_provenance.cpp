@@ -87,6 +87,14 @@ static EdgeProvenance FindInWireSection(const VekDrwHLRBodyRecord& record,
   return provenance;
 }
 
+// A face that lies in the plane of a cut leads back to the shape that cuts, too, of which the model knows
+// nothing.
+static VekFace_var FindFace(const VekListPtrVekGeometry& ancestors) {
+  for (VekGeometry* ancestor : ancestors)
+    if (const VekFace_var face = ancestor) return face;
+  return nullptr;
+}
+
 static std::optional<EdgeProvenance> FindOnExactBody(const VekDrwHLRBodyRecord& record,
                                                      const VekHLRResultBrowser& browser) {
   if (record.IsWireSection()) return FindInWireSection(record, browser);
@@ -110,8 +118,7 @@ static std::optional<EdgeProvenance> FindOnExactBody(const VekDrwHLRBodyRecord& 
     }
     ++retained;
     provenance.isMarked |= hlrFace->IsMarked() != 0;
-    const VekListPtrVekGeometry ancestors = record.GetAncestors(face);
-    VekFace_var first = ancestors.Size() ? VekFace_var(ancestors[1]) : VekFace_var();
+    const VekFace_var first = FindFace(record.GetAncestors(face));
     if (!first) continue;
     isRebuilt |= !first.IsEqual(face);
     provenance.faces.push_back(first);

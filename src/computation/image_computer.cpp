@@ -149,7 +149,7 @@ void VekDrwImageComputer::CutToDetail(VekMathBox2D& seen) const {
 }
 
 VekDrwCapturedImage VekDrwImageComputer::Compute() {
-  constexpr double kMostBytes = 1 << 30;
+  constexpr double kMostBytes = 1 << 28;  // what is made of them takes ten times as much
   if (!viewer_) return {};
   VekDftGenProcessMgrServices::SetNextTask(view_, "PrePro", "Step 2/5", nullptr);
   VekMathBox2D seen = MeasureScene();

@@ -463,11 +463,18 @@ bool BreaksTies(int version) {
 
 }  // namespace
 
-// Faces know their normals in the coordinates of their part, wherever that stands.
+// Faces know their normals in the coordinates of their part, wherever that stands. An unfolded section shows
+// each piece from a side of its own.
 VekMathVector VekEarlyGenItemExt::GetSightInPart(const VekMathPlane& projection) {
-  const std::unique_ptr<VekMathTransformation> placement(VekDrwItemAdpt::GetTransfo());
-  const VekMathVector towardsEye = projection.GetNormal();
-  return placement ? placement->Inverse() * towardsEye : towardsEye;
+  VekMathVector sight = projection.GetNormal();
+  VekISpecObject_var piece;
+  int isCut = 0;
+  VekMathTransformation* unfolded = nullptr;
+  if (SUCCEEDED(GetSectionDataCut(piece.Receive(), isCut))) GetDepliTransfo(piece, &unfolded);
+  const std::unique_ptr<VekMathTransformation> unfolding(unfolded), placement(VekDrwItemAdpt::GetTransfo());
+  for (const auto& turn : {unfolding.get(), placement.get()})
+    if (turn) sight = turn->Inverse() * sight;
+  return sight;
 }
 
 HRESULT VekEarlyGenItemExt::ChooseFace(VekFace*& chosen) {

@@ -1,5 +1,6 @@
 #include "links/navigation_services.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "links/generation_context.h"
@@ -71,6 +72,17 @@ HRESULT VekDftGenNavigationServices::GetFavoriteRepInstancesFromPrdObject(
     if (link) representations.Append(link);
   }
   return representations.Size() ? S_OK : E_FAIL;
+}
+
+VekListValVekIDftLinkableObject_var VekDftGenNavigationServices::ListPlacesOfItems(
+    const VekIDftLinkableObject_var& link) {
+  constexpr vekDftGenRepPolicy kAll{2};
+  VekListValVekIDftLinkableObject_var places;
+  if (!link) return places;
+  places.Append(link);
+  const VekIPrdObject_var product = link->GetLinkedObject(0);
+  if (VekIProduct_var(product)) GetFavoriteRepInstancesFromPrdObject(product, places, kAll);
+  return places;
 }
 
 HRESULT VekDftGenNavigationServices::GetFavoriteRepLoadingMode(VekIPrdObject* product,
@@ -236,9 +248,29 @@ static bool IsShownByInstances(VekBaseUnknown* object, VekDftGenContext* context
   return CountAllAsShown(properties);
 }
 
-bool VekDftGenNavigationServices::MayShowAgain(VekIDftLinkableObject* place) {
+// One that was taken out of its product is in none.
+static bool StandsInProduct(const VekListValVekIPrdObject_var& path) {
+  return std::all_of(path.begin(), path.end(), [](const VekIPrdObject_var& instance) {
+    VekIPrdObject_var father;
+    return instance && SUCCEEDED(instance->GetFatherProduct(VekIPrdObject::ClassId(), father.ReceiveAny()));
+  });
+}
+static bool LeadsTo(VekIDftGenViewLinks* links, VekIDftLinkableObject& place) {
+  VekIDftGenViewLinks::Links shown;
+  VekListValVekIPrdObject_var path;
+  place.GetPathOfInstances(path);
+  if (!links || FAILED(links->GetPositiveLinks(shown)) || !StandsInProduct(path)) return false;
+  return std::any_of(shown.begin(), shown.end(), [&](const VekIDftLinkableObject_var& link) {
+    VekListValVekIPrdObject_var way;
+    if (!link || link->GetRootProduct() != place.GetRootProduct()) return false;
+    link->GetPathOfInstances(way);
+    return way.Size() <= path.Size() && std::equal(way.begin(), way.end(), path.begin());
+  });
+}
+
+bool VekDftGenNavigationServices::MayShowAgain(VekIDftLinkableObject* place, VekIDftGenViewLinks* links) {
   if (!place) return false;
-  if (VekDftRepManagementToolbox::IsFileMissing(place)) return true;
+  if (VekDftRepManagementToolbox::IsFileMissing(place) || LeadsTo(links, *place)) return true;
   const PLMIPersistentGraphicalPropertiesServices_var services = GetPropertiesServices();
   VekListPtrVekIPLMComponent path;
   VekListPtr<VekVisPropertiesValues> properties;

@@ -26,6 +26,9 @@ class VekDftGenNavigationServices {
                                                       vekDftGenRepPolicy policy,
                                                       const VekString* name = nullptr,
                                                       VekIValue* value = nullptr);
+  // Where items lie that come from what the link leads to. Sources on a product know no more than that, and
+  // items know the representation below it: a product stands for all of them, too.
+  static VekListValVekIDftLinkableObject_var ListPlacesOfItems(const VekIDftLinkableObject_var& link);
   // The poorest mode in which one of them is loaded.
   static HRESULT GetFavoriteRepLoadingMode(VekIPrdObject* product, VekIPrdWorkMode::RepMode& mode,
                                            vekDftGenRepPolicy policy);
@@ -35,8 +38,9 @@ class VekDftGenNavigationServices {
   // Whether the view of the context shows the object: a scene decides first, then the properties kept on
   // instances.
   static bool IsShow(VekBaseUnknown* object, VekDftGenContext* context, bool force);
-  // Whether what stands there is out of sight only: somebody hid it, or its file is away.
-  static bool MayShowAgain(VekIDftLinkableObject* place);
+  // Whether what stands there is out of sight only: somebody hid it, its file is away, or these links of a
+  // view lead to it, and only its cut passes beside it today. The links may be null.
+  static bool MayShowAgain(VekIDftLinkableObject* place, VekIDftGenViewLinks* links);
   // The object's own answer, else that of its reference.
   static HRESULT QueryItfOnReference(VekBaseUnknown* object, const IID& iid, void** out);
   // Depth first, each occurrence before what lies below it. One of the lists may be null.

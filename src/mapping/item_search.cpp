@@ -7,6 +7,7 @@
 #include "mapping/outline_side.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/topology.h"
+#include "platform/products/occurrences.h"
 #include "startup/switches.h"
 
 using Items = VekListValVekIDrawItem_var;

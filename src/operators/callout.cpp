@@ -93,7 +93,7 @@ void VekDrwCallout::SetVisibilityMode(int mode) {
   if (mode < 1 || !VekIDetail_var(GetFeature())) return;
   // Only the first form has a leader, and its letter farther off.
   VekIDrwDetailCallout_var detail = GetImpl(0);
-  const bool isPutBack = detail && former > 0 && (former == 1) != (mode == 1);
+  const bool isPutBack = detail && former != 0 && (std::abs(former) == 1) != (mode == 1);
   if (isPutBack) detail->RequestTextReposition();
   VekISpecObject_var(GetImpl(0))->Build();
   if (isPutBack) VekMakeRoomForLetters(GetFather(), {GetImpl(0)});

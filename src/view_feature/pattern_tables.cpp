@@ -2,6 +2,8 @@
 
 #include "links/navigation_services.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -34,14 +36,15 @@ static VekListValVekBaseUnknown_var ListUsedTables(VekBaseUnknown* viewFeature) 
   return tables;
 }
 
-// What the user chose waits for parts that are out of the cut today, and every pattern for those that are
-// hidden or missing: all would look changed when they come back. That other views list a table, too, is no
-// reason to keep it.
-static bool IsNeeded(const VekIPatternMappingTable_var& table) {
+// Patterns wait for parts that are out of sight today: all would look changed when they come back. That other
+// views list a table, too, is no reason to keep it.
+static bool IsNeeded(const VekIPatternMappingTable_var& table, const VekIHlrView_var& view) {
   VekListValVekBaseUnknown_var pointing;
   VekIDftLinkableObject_var place;
+  VekIDftGenViewLinks_var links;
   table->GetDftLink(place.Receive());
-  if (table->IsPatternNotFromMaterial() > 0 || VekDftGenNavigationServices::MayShowAgain(place) ||
+  if (view) view->GetViewLinks(links.Receive());
+  if (table->IsPatternNotFromMaterial() > 0 || VekDftGenNavigationServices::MayShowAgain(place, links) ||
       FAILED(VekISpecAttrAccess_var(table)->ListPointingObjects(VekBaseUnknown::ClassName(), pointing)))
     return true;
   return std::any_of(pointing.begin(), pointing.end(), [&](const VekBaseUnknown_var& user) {
@@ -68,7 +71,7 @@ void CleanPatternTablesAfterUpdate(VekBaseUnknown* viewFeature) {
   const VekListValVekBaseUnknown_var used = ListUsedTables(viewFeature);
   if (!used.Size()) {
     for (const VekBaseUnknown_var& table : ListTables(viewFeature, 0))
-      if (!IsNeeded(table)) Delete(table, kReason);
+      if (!IsNeeded(table, viewFeature)) Delete(table, kReason);
     return;
   }
   VekISpecAttribute_var list = VekISpecObject_var(viewFeature)->GetAttribute(kUsed);

@@ -5,6 +5,7 @@
 
 #include "platform/annotation/dimensions.h"
 #include "platform/annotation/texts.h"
+#include "platform/drafting/callouts.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"
@@ -116,6 +117,60 @@ TEST_F(TiedEdges, MayBePickedInViewsThatAreOutOfDate) {
     EXPECT_NEAR(TipOf(LeaderOf(text)).GetY(), 12 + thickness, 1e-4);
     EXPECT_NEAR(VekFields(length).GetDoubles("Points")[2], 12 + thickness, 1e-4);
     EXPECT_NEAR(VekFields(length).GetDouble("Value"), value, 1e-4);
+  }
+}
+
+// Those of another mark stay where the user put them: on an edge.
+TEST_F(TiedEdges, SendLettersAwayOnWhichTheirNotesWouldLie) {
+  for (const double x : {60, 90}) {
+    VekIDftView_var section;
+    views->CreateSectionView(x, 300, 0, {{x, -60}, {x, 80}}, {1, 0, 0}, front, section.Receive(), "", 0,
+                             nullptr, 0);
+  }
+  const VekListValVekISpecObject_var marks = VekIView_var(front)->GetCallouts();
+  const VekIDrwText_var covered = VekIDrwCallout_var(marks[1])->GetText1(),
+                        other = VekIDrwCallout_var(marks[2])->GetText1();
+  const VekIDrwText_var note = Write(front, 40, -20, FindEdge(front, 33, -1));
+  const VekMathPoint2D tip = TipOf(LeaderOf(note)), start = PlaceOf(note);
+  const VekMathVector2D way(14, 0);
+  const VekMathPoint2D place = tip + (start - tip) * 0.5 + way;
+  covered->SetPosition(place.GetX(), place.GetY());
+  other->SetPosition(20, 22);
+
+  PutBolt({way.GetX(), 0, 0});
+  VekMathPoint2D corners[4];
+  covered->GetBoundingBox(corners);
+  const VekMathBox2D letter(corners[0], corners[3]);
+  double x = 0, y = 0;
+  LeaderOf(note)->GetPoint(0, x, y);
+  EXPECT_NEAR(TipOf(LeaderOf(note)).GetX(), tip.GetX() + way.GetX(), 1e-4);
+  EXPECT_FALSE(letter.IntersectsSegment({x, y}, TipOf(LeaderOf(note))));
+  EXPECT_LT(PlaceOf(covered).DistanceTo(place), 15);
+  EXPECT_EQ(PlaceOf(other), VekMathPoint2D(20, 22));
+}
+
+// The pocket of the bracket ends there: its wall lies in the plane of the cut.
+TEST_F(TiedEdges, TakeNotesAlongWhereASectionRunsAlongAWall) {
+  constexpr double kWall = 70, kSide = 38, kFloor = 18, kGrowth = 4;
+  std::vector<VekIDftView_var> sections;
+  std::vector<VekIDrwText_var> notes;
+  for (const double to : {-1, 1}) {
+    VekIDftView_var& section = sections.emplace_back();
+    views->CreateSectionView(kWall, 300, 0, {{kWall, -60}, {kWall, 80}}, {to, 0, 0}, front, section.Receive(),
+                             "", 0, nullptr, 0);
+    VekGetGenerated<VekIDftGenViewUpdate>(section)->UpdateView(0);
+    VekIDrawItem_var edge = FindEdge(section, to * kSide, kFloor + 1);
+    if (!edge) edge = FindEdge(section, -to * kSide, kFloor + 1);
+    ASSERT_TRUE(edge);
+    notes.push_back(Write(section, 0, -40, edge));
+  }
+  assembly.bracketPart.plate->GetAttribute("Length")->SetDouble(10 + kGrowth);
+  assembly.bracketPart.Update();
+  for (int i = 0; i < 2; ++i) {
+    SCOPED_TRACE(i);
+    VekGetGenerated<VekIDftGenViewUpdate>(sections[i])->UpdateView(0);
+    EXPECT_EQ(LeaderOf(notes[i])->IsAnchored(), 1);
+    EXPECT_NEAR(TipOf(LeaderOf(notes[i])).GetY(), kFloor + kGrowth, 1e-4);
   }
 }
 

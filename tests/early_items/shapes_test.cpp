@@ -186,7 +186,7 @@ TEST(Shapes, KeepWhatTheUserChoseForAPartThatIsMissingOnce) {
   EXPECT_TRUE(LookOf(view).contains("Bracket.1: Wide 0"));
 }
 
-TEST(Shapes, KeepTheirPatternWhileTheirPartIsHiddenOrMissing) {
+TEST(Shapes, KeepTheirPatternWhileTheirPartIsOutOfSight) {
   const SavedFiles files("Waiting patterns");
   const Look before = {"Base plate.1: Wide 0", "Bolt.1: Normal 30", "Bracket.1: Normal 135"};
   {
@@ -196,12 +196,21 @@ TEST(Shapes, KeepTheirPatternWhileTheirPartIsHiddenOrMissing) {
               S_OK);  // the first one is free now
     VekVisPropertiesValues hidden;
     hidden.SetShowAttr(VekHidden);
-    VekProductServices::SetLooks(drawn.assembly.bracket, hidden);
-    ChangedView(view).Update();
-    EXPECT_EQ(LookOf(view).size(), 2u);
-    VekProductServices::SetLooks(drawn.assembly.bracket, {});
-    ChangedView(view).Update();
-    EXPECT_EQ(LookOf(view), before);
+    const VekIPrdObject_var bracket = drawn.assembly.bracket;
+    const VekMathTransformation place(VekMathVector(20, 20, 12)), outOfTheCut(VekMathVector(20, 300, 12));
+    const std::pair<std::function<void()>, std::function<void()>> passing[] = {
+        {[&] { VekProductServices::SetLooks(bracket, hidden); },
+         [&] { VekProductServices::SetLooks(bracket, {}); }},
+        {[&] { VekProductServices::SetPosition(bracket, outOfTheCut); },
+         [&] { VekProductServices::SetPosition(bracket, place); }}};
+    for (const auto& [begins, ends] : passing) {
+      begins();
+      ChangedView(view).Update();
+      EXPECT_EQ(LookOf(view).size(), 2u);
+      ends();
+      ChangedView(view).Update();
+      EXPECT_EQ(LookOf(view), before);
+    }
     drawn.assembly.bracketPart.document->Save(files("bracket"));
     drawn.assembly.boltPart.document->Save(files("bolt"));
     drawn.assembly.basePart.document->Save(files("base"));
@@ -214,7 +223,9 @@ TEST(Shapes, KeepTheirPatternWhileTheirPartIsHiddenOrMissing) {
     const VekIView_var view = FindView(drawing);
     ChangedView(view).Update();
     EXPECT_EQ(LookOf(view).size(), isMissing ? 2u : 3u);
-    if (!isMissing) EXPECT_EQ(LookOf(view), before);
+    if (!isMissing) {
+      EXPECT_EQ(LookOf(view), before);
+    }
     drawing->Save(files("drawing"));
     if (isMissing) files.Rename("away", "bracket");
   }
@@ -281,7 +292,15 @@ TEST(Shapes, LeaveNothingWhenTheirPartsAreGone) {
     EXPECT_EQ(LookOf(view).size(), 1u);
   }
   const VekIContainer_var container = drawn.document->GetSpecContainer();
-  EXPECT_EQ(container->ListMembersHere(VekIPatternMappingTable::ClassName()).Size(), 1);
+  const auto countTables = [&] {
+    return container->ListMembersHere(VekIPatternMappingTable::ClassName()).Size();
+  };
+  EXPECT_EQ(countTables(), 1);
+  ChangedView(first).Show(drawn.assembly.root);
+  EXPECT_EQ(countTables(), 3);
+  VekProductServices::Remove(drawn.assembly.firstBolt);
+  ChangedView(first).Update();
+  EXPECT_EQ(countTables(), 2);
 }
 
 // Isolated views keep their own patterns, and none that follows a part.

@@ -1,9 +1,13 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <STEPControl_Writer.hxx>
@@ -12,6 +16,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <set>
 #include <sstream>
 
 #include "host/drawing.h"
@@ -192,6 +197,54 @@ TEST_F(DrawTest, KeepsNoDrawingWhereOtherFilesWouldBeLost) {
   EXPECT_EQ(ReadFile(Path("kept.drawing/sheets")), sheets);
 }
 
+// Killed ones leave theirs, those of living ones are still needed, and whatever else lies there is the
+// user's.
+TEST_F(DrawTest, ClearsAwayWhatKilledProgramsLeftOfADrawing) {
+  const auto make = [&](const char* name) {
+    fs::create_directories(Path(name));
+    std::ofstream(Path(name) + "/sheets") << "some of it";
+  };
+  for (const char* name : {"new.drawing.unfinished-killed", "new.drawing.unfinished-living",
+                           "new.drawing.backup", "other.drawing.unfinished-killed"})
+    make(name);
+  const int living = open(Path("new.drawing.unfinished-living").c_str(), O_RDONLY | O_DIRECTORY);
+  ASSERT_EQ(flock(living, LOCK_EX), 0);
+  for (int time = 0; time < 2; ++time) ASSERT_EQ(Draw("-o " + Path("new.drawing")).exitCode, 0);
+  close(living);
+  std::set<std::string> left;
+  for (const fs::directory_entry& entry : fs::directory_iterator(folder))
+    left.insert(entry.path().filename());
+  EXPECT_EQ(left, (std::set<std::string>{"new.drawing", "new.drawing.unfinished-living", "new.drawing.backup",
+                                         "other.drawing.unfinished-killed"}));
+}
+
+TEST_F(DrawTest, NeverDrawsOverWhatItReads) {
+  const std::string model = ReadFile(InProject("examples/wedge.step")), script = "sheet.SetFormat('A3')\n";
+  std::ofstream(Path("model.svg")) << model;
+  std::ofstream(Path("script.svg")) << script;
+  fs::create_symlink(Path("model.svg"), Path("link.svg"));
+  fs::create_hard_link(Path("model.svg"), Path("twin.svg"));
+  for (const char* drawing : {"model.svg", "link.svg", "twin.svg", "script.svg"}) {
+    const Outcome run = Draw(Path("model.svg") + " --script " + Path("script.svg") + " -o " + Path(drawing));
+    EXPECT_EQ(run.exitCode, 1) << drawing;
+    EXPECT_NE(run.said.find("which would be lost. Choose another name"), std::string::npos) << run.said;
+  }
+  EXPECT_EQ(ReadFile(Path("model.svg")), model);
+  EXPECT_EQ(ReadFile(Path("script.svg")), script);
+}
+
+// As services and schedulers start programs. Files would take the numbers of the streams, and their place.
+TEST_F(DrawTest, NeedsNoOpenStreams) {
+  const std::string model = "'" + InProject("examples/wedge.step") + "' -o ";
+  ASSERT_EQ(Draw(model + Path("usual.svg")).exitCode, 0);
+  const std::string usual = ReadFile(Path("usual.svg"));
+  for (const char* closed : {"<&- >&-", ">&- 2>&-", "<&- 2>&-", "<&- >&- 2>&-"}) {
+    EXPECT_EQ(Draw(model + Path("drawing.svg ") + closed).exitCode, 0) << closed;
+    EXPECT_TRUE(ReadFile(Path("drawing.svg")) == usual) << closed;
+    fs::remove(Path("drawing.svg"));
+  }
+}
+
 TEST_F(DrawTest, KeepsTheOldDrawingWhenASavedModelIsUnusable) {
   const VekDocument_var empty = VekProductServices::CreateDocument();
   empty->Save(Path("empty.product").c_str());
@@ -345,6 +398,25 @@ void WriteRoundedBlock(const std::string& path, bool isFaulty) {
   STEPControl_Writer writer;
   writer.Transfer(rounded, STEPControl_AsIs);
   writer.Write(path.c_str());
+}
+
+// Many systems cut each cylinder in two.
+TEST_F(DrawTest, ShowsWhereRoundingsBeginInTheIsometricViewButNoSeams) {
+  const gp_Ax2 right(gp::Origin(), gp::DZ(), -gp::DY()), left(gp::Origin(), gp::DZ(), gp::DY());
+  STEPControl_Writer writer;
+  writer.Transfer(BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(right, 10, 20, VekPI).Shape(),
+                                   BRepPrimAPI_MakeCylinder(left, 10, 20, VekPI).Shape())
+                      .Shape(),
+                  STEPControl_AsIs);
+  writer.Write(Path("halves.step").c_str());
+  WriteRoundedBlock(Path("block.step"), false);
+  for (const auto& [model, hasBorders] : {std::pair("halves.step", false), {"block.step", true}}) {
+    const Outcome drawn = Draw(Path(model) + " -o " + Path("drawing.svg"));
+    ASSERT_EQ(drawn.exitCode, 0) << drawn.said;
+    EXPECT_EQ(Count(ViewOf(ReadFile(Path("drawing.svg")), "Isometric view"), "class=\"smooth\"") > 0,
+              hasBorders)
+        << model;
+  }
 }
 
 TEST_F(DrawTest, ShowsWhereRoundingsBeginThoughOnlyTheMeshCouldBeCut) {

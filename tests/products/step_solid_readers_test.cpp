@@ -66,6 +66,10 @@ TEST(SolidReaders, FindWhatOneFindsAlone) {
     return std::string(sound).erase(face, sound.find(',', face) + 1 - face);
   };
   lost.insert(lost.rfind("#") + 1, "1");
+  auto setLastValue = [&](const char* record, const char* value) {
+    const std::size_t end = sound.find(");", sound.find(record)), start = sound.rfind(',', end) + 1;
+    return std::string(sound).replace(start, end - start, value);
+  };
   std::string wide;
   for (const char letter : sound)
     wide += letter == '=' || letter == ',' ? std::string{' ', letter, '\n'} : std::string{letter};
@@ -80,6 +84,12 @@ TEST(SolidReaders, FindWhatOneFindsAlone) {
       {"blanks and new lines between all words", wide, true, {}},
       {"a plate lacks a face", eraseFace(sound.rfind("CLOSED_SHELL")), true, {"SurfacesLeftOut"}},
       {"one of two solids lacks a face", eraseFace(sound.find("CLOSED_SHELL")), true, {"SurfacesLeftOut"}},
+      {"one of two solids has no shape", setLastValue("CIRCLE(", "-3."), true, {"PartDamaged"}},
+      {"an edge does not say which way it runs", setLastValue("EDGE_CURVE(", "*"), true, {"RecordsLost"}},
+      {"a point has no name",
+       std::string(sound).replace(sound.find("CARTESIAN_POINT(") + 16, 2, "$"),
+       true,
+       {}},
       {"a record is lost", lost, false, {"RecordsLost"}},
   };
   for (const auto& c : cases) {

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
@@ -194,6 +195,10 @@ TEST(ReadStep, AProductWithoutNameIsCalledAsItsFile) {
 TEST(ReadStep, BadFilesSayWhatIsWrong) {
   EXPECT_THAT(ReadError("/nowhere/model.step"), StartsWith("\"/nowhere/model.step\" does not exist."));
   EXPECT_THAT(ReadError(testing::TempDir()), HasSubstr("cannot be opened."));
+  const std::string pipe = testing::TempDir() + "pipe.step";
+  std::filesystem::remove(pipe);
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  EXPECT_THAT(ReadError(pipe), HasSubstr("cannot be opened.")) << "nobody writes into it";
 
   const std::string assembly = ReadText(kExamples + "assembly.step");
   struct {

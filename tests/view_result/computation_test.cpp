@@ -97,8 +97,9 @@ TEST(ViewResult, ShowsPartsInTheSameColorsWhereverTheyStand) {
   unsigned color = 0;
   for (const VekISpecObject_var& feature : {bracket.plate, bracket.boss, bracket.tappedHole, bracket.pocket,
                                             bracket.corners, bracket.bossFillet, bracket.hole}) {
+    color += 30;
     VekVisPropertiesValues values;
-    values.SetColor(color += 30, 255 - color, 50);
+    values.SetColor(color, 255 - color, 50);
     VekIVisProperties_var(feature)->SetPropertiesAtt(values, VekPropertyColor, VekGeomFaces);
   }
   const auto listColors = [&](const VekMathTransformation& turn) {

@@ -297,6 +297,38 @@ TEST(Print, TextsThatNoFileCanHoldAreCleaned) {
   EXPECT_THAT(svg, HasSubstr(">az\uFFFD \uFFFD\uFFFD\uFFFD\uFFFDé !</text>"));
 }
 
+// Cut between letters.
+TEST(Print, LongNamesLoseTheirEnd) {
+  for (const char* start : {"", "a", "ab"}) {
+    VekSheetFormat format;
+    std::string name = start;
+    for (int i = 0; i < 10000; ++i) name += "⌀";
+    format.drawing = name;
+    const std::string svg = VekSheetPrinter(format).ToSvg();
+    EXPECT_THAT(svg, HasSubstr("⌀...</text>"));
+    EXPECT_THAT(svg, Not(HasSubstr("\uFFFD")));
+  }
+}
+
+// Only damaged drawings hold such.
+TEST(Print, WhatHasNoPlaceOrSizeEndsAllTheSame) {
+  const float center[] = {20, 10}, far[] = {20, 10, INFINITY, 10, 20, -1e30f, NAN, NAN};
+  VekSheetPrinter printer(kBlank);
+  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  bag->AddChild(new Vek2DPrimitiveRep(new Vek2DPolylineGP(far, 4)));
+  for (const float end : {-1e20f, 1e20f, -INFINITY, INFINITY, NAN})
+    bag->AddChild(new Vek2DPrimitiveRep(new Vek2DArcEllipseGP(center, 5, 3, 1e20f, end, 0)));
+  printer.AddView("", *bag, {});
+  bag->Destroy();
+  const std::string svg = printer.ToSvg();
+  EXPECT_LT(svg.size(), 10000u);
+  EXPECT_THAT(svg, HasSubstr("d=\"M20 250L1000000000 "));
+  for (const float end : {-1e20f, 1e20f, 7.f}) {
+    const double sweep = VekGetSweep(1e20f, end);
+    EXPECT_TRUE(sweep >= 0 && sweep <= 2 * VekPI) << sweep;
+  }
+}
+
 TEST(Print, LettersThatTheDrawingFontLacksComeFromAnother) {
   const std::vector<vek::Lettering> parts = vek::ChooseFonts("⌀ ½″ ⟂ 3");
   ASSERT_EQ(parts.size(), 5u);

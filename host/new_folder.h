@@ -1,0 +1,26 @@
+// Folders that take the place of others.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <system_error>
+
+// A new folder beside an old one, which stays as it is until the new one is complete: neither a full disk nor
+// an end of the program harms it.
+class NewFolder {
+ public:
+  explicit NewFolder(const std::filesystem::path& target);
+  ~NewFolder();  // removes what did not take its place
+  NewFolder(const NewFolder&) = delete;
+  NewFolder& operator=(const NewFolder&) = delete;
+
+  // Where to write to; empty when no folder could be made there, and `errno` tells why.
+  const std::string& GetName() const { return name_; }
+  // Clears away, too, what programs that were killed have left of this folder.
+  std::error_code TakePlace();
+
+ private:
+  std::filesystem::path target_;
+  std::string name_;
+  int lock_ = -1;
+};
