@@ -4,13 +4,15 @@
 #
 # Four names are at hand: the empty `sheet`, the `model`, its drafting `material`, and the `properties` of new views.
 # Ask for help(sheet) to see what can be done with it, and for help(sheet.MakeFrontView) to learn what the values mean.
-# Lengths are in millimetres, on paper and in the model. A view stands on the sheet with the middle of what it shows.
+# Lengths are in millimetres, on paper and in the model. The sheet is 420 wide and 297 high. A view stands there with
+# the middle of what it shows.
 
 # Which way of the model runs to the right on paper, and which one upwards: X, Y, Z, X, Y, Z.
 FROM_THE_FRONT = [1, 0, 0, 0, 0, 1]
 FROM_ABOVE = [1, 0, 0, 0, 1, 0]
 
-# How all views look: axis and center lines, but neither hidden lines nor fillets.
+# How views look: axis and center lines, but neither hidden lines nor fillets. Each view keeps a copy, so what is set
+# further down holds for those that follow.
 properties.SetAxisLineExtractionMode(True)
 properties.SetCenterlineExtractionMode(True)
 properties.SetThreadExtractionMode(True)

@@ -187,21 +187,25 @@ void TurnCenterMarks(const VekIView_var& view) {
 
 constexpr double kLettersOfTitle = 5, kGapBelowTitle = kRoomOfTitle - kLettersOfTitle;
 
+// What merely shows less of itself than it could is none.
+static bool IsDetail(const VekIView_var& view) {
+  return view->GetViewType() == VekDrwDetailView;
+}
+
 // The title block says one scale for all views: "(2:1)" for one that has another. Details say theirs always.
 static VekUnicodeString WriteOwnScale(const VekIView_var& view) {
   double ofSheet = 1;
   VekIDftSheet_var(view->GetSheet())->GetScale(ofSheet);
   const VekUnicodeString scale = VekWriteScale(VekGetScaleOnPaper(view));
-  const bool isUsual = scale == VekWriteScale(ofSheet) && !view->GetGenerSpec()->GetDetail();
+  const bool isUsual = scale == VekWriteScale(ofSheet) && !IsDetail(view);
   return isUsual ? VekUnicodeString() : VekUnicodeString("(") + scale + ")";
 }
 
 // The parameter keeps the title in step with the letters of the mark.
 static void Write(VekIDrwText& title, const VekIView_var& view, const VekUnicodeString& scale) {
-  const VekIGenerSpec_var parameters = view->GetGenerSpec();
   VekIDrwSubString_var parts = &title;
   // A detail of a section is cut, too.
-  const bool isSection = !parameters->GetDetail() && parameters->GetSection();
+  const bool isSection = !IsDetail(view) && view->GetGenerSpec()->GetSection();
   const VekUnicodeString between = isSection ? "-" : "";
   title.SetString(scale.IsEmpty() ? between : between + " " + scale);
   VekICkeParm* const letter = view->GetViewName()->GetParameter("Ident");
@@ -234,11 +238,14 @@ static std::vector<VekMathVector2D> ListPlacesOfTitle() {
   return ways;
 }
 
-// The box of a turned view has corners that may be empty: the title comes down to what the view shows.
-static double FindWayDown(const std::function<bool(double)>& isFreeAt, double farthest) {
-  double way = 0;
-  while (way < farthest && isFreeAt(way + 1)) ++way;
-  return way < farthest ? way : 0;
+// The box of a turned view has empty corners: how far its title may come down and still stand above all that
+// is near it.
+static double FindWayDown(const std::function<bool(const VekMathVector2D&)>& isFree, double farthest) {
+  constexpr double kStepAside = 3;
+  for (double way = 0; way < farthest; ++way)
+    for (double aside = -farthest; aside <= farthest; aside += kStepAside)
+      if (!isFree({aside, -way - 1 - kGapBelowTitle})) return way;
+  return 0;
 }
 
 // Center lines reach beyond what they belong to, and other views may stand close by. The letters of marks are
@@ -264,14 +271,13 @@ static void FindRoomForTitle(const VekIDftView_var& view, const VekIDrwText_var&
   onSheet.Inflate(reach);
   box.Inflate(kRoom / scale);
   VekDrawnLines drawn(view, area, leftOut);
-  drawn.KeepWithin(room.GetRoomOf(view, onSheet));
   const auto isFree = [&](const VekMathVector2D& way) {
     const VekMathVector2D move = Rotate(way * (1 / scale), -angle);
     return drawn.IsFree({box.GetLow() + move, box.GetHigh() + move});
   };
   VekMathVector2D start;
-  if (angle != 0)
-    start.SetY(-FindWayDown([&](double way) { return isFree({0, -way - kGapBelowTitle}); }, kFarthest));
+  if (angle != 0) start.SetY(-FindWayDown(isFree, kFarthest));
+  drawn.KeepWithin(room.GetRoomOf(view, onSheet));
   for (const VekMathVector2D& way : ListPlacesOfTitle()) {
     if (!isFree(start + way)) continue;
     const VekMathVector2D move = Rotate((start + way) * (1 / scale), -angle);

@@ -1,5 +1,6 @@
 #include "host/scripted_drawing.h"
 
+#include <cmath>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -63,16 +64,17 @@ static bool IsOnPaper(const VekIView_var& view, const VekMathBox2D& shown, const
   };
   if (holds(GetFrameOnSheet(size.width, size.height))) return true;
   const VekIGenerSpec_var parameters = view->GetGenerSpec();
-  const bool isSection = parameters->GetSection() && !parameters->GetDetail();
+  const bool isSection = parameters->GetSection() && view->GetViewType() != VekDrwDetailView;
   const char* const advice = isSection || parameters->GetProjection()
                                  ? "Move its reference view, with which it stands in line"
                                  : "Give it another place";
   std::fprintf(
       stderr,
-      "%s leaves the frame of the sheet: it covers X %.0f to %.0f and Y %.0f to %.0f, in millimetres. "
+      "%s leaves the frame of the sheet: it covers X %.9g to %.9g and Y %.9g to %.9g, in millimetres. "
       "%s, or choose a smaller scale.\n",
-      VekIAlias_var(view)->GetAlias().ConvertToChar(), shown.GetXMin(), shown.GetXMax(), shown.GetYMin(),
-      shown.GetYMax(), advice);
+      VekIAlias_var(view)->GetAlias().ConvertToChar(), std::nearbyint(shown.GetXMin()),
+      std::nearbyint(shown.GetXMax()), std::nearbyint(shown.GetYMin()), std::nearbyint(shown.GetYMax()),
+      advice);
   return holds({{0, 0}, {size.width, size.height}});
 }
 

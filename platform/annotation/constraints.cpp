@@ -109,6 +109,7 @@ class ConstraintMath {
   bool PutAngle(const VekMathVector& normal, VekDimMath& math) const;
   bool GetThreadAxis(VekMathAxis& axis) const;
   VekMathVector FindWayOut(const VekMathPoint& from, const VekMathVector& aside) const;
+  double GetExcess(const VekMathPoint& point, const VekMathVector& way) const;
 
   VekIDimCst_var constraint_;
   VekBaseUnknown_var elements_[3];
@@ -202,6 +203,21 @@ VekMathVector FindDirectionAcross(const VekMathVector& axis, const VekMathPlane&
   return ahead < 0 ? -across : across;
 }
 
+// How far a point lies beyond the box of the body, back along this way.
+double ConstraintMath::GetExcess(const VekMathPoint& point, const VekMathVector& way) const {
+  double excess = 0;
+  if (body_.IsEmpty()) return excess;
+  const VekMathVector toLow = body_.GetLow() - point, toHigh = body_.GetHigh() - point;
+  const struct {
+    double step, low, high;
+  } ways[] = {{way.GetX(), toLow.GetX(), toHigh.GetX()},
+              {way.GetY(), toLow.GetY(), toHigh.GetY()},
+              {way.GetZ(), toLow.GetZ(), toHigh.GetZ()}};
+  for (const auto& [step, low, high] : ways)
+    if (std::abs(step) > kStraight) excess = std::max(excess, step > 0 ? -high / step : -low / step);
+  return excess;
+}
+
 // Along its axis a circle is seen as one; from the side, as the distance of its two sides.
 bool ConstraintMath::PutRound(const VekMathPlane& plane, VekDimMath& math) const {
   if (a_->kind == Element::kRing) return PutRing(plane, math);
@@ -225,7 +241,10 @@ bool ConstraintMath::PutRound(const VekMathPlane& plane, VekDimMath& math) const
   VekMathAxis ofThread;  // which may leave most of its cylinder bare
   const VekMathPoint start = GetThreadAxis(ofThread) ? ofThread.GetOrigin() : a_->point;
   const VekMathVector wayOut = FindWayOut(start, a_->direction), aside = wayOut.Normalized();
-  const VekMathPoint end = a_->point + aside * a_->GetReach(aside);
+  VekMathPoint end = a_->point + aside * a_->GetReach(aside);
+  // Where a hole enters aslant, one side ends earlier.
+  end = end -
+        aside * std::max(GetExcess(end - across * radius, aside), GetExcess(end + across * radius, aside));
   SetLine(math, isDiameter ? end - across * radius : end, end + across * radius, across,
           wayOut - (end - start));
   return true;

@@ -28,13 +28,18 @@ DimensionReader::DimensionReader(const VekIView_var& view)
 
 ShownArea::ShownArea(const VekIView_var& view) : view_(view) {
   constexpr double kAtOutline = 0.01;
-  if (const auto generated = VekGetGenerated<VekIHlrView>(view)) generated->GetBox2D(&drawn_);
-  if (!drawn_.IsEmpty()) drawn_.Inflate(kAtOutline);
+  const auto generated = VekGetGenerated<VekIHlrView>(view);
+  VekMathBox2D box;
+  VekListValVekIDftLinkableObject_var shown;
+  if (generated) generated->GetBox2D(&box);
+  if (generated && box.IsEmpty()) generated->GetListOfSeenRepInstances(shown);
+  if (!box.IsEmpty()) box.Inflate(kAtOutline);
+  if (!box.IsEmpty() || shown.Size()) drawn_ = box;
 }
 
 bool ShownArea::Find(const VekMathPoint& inModel, VekMathPoint2D& shown) const {
   const HRESULT rc = VekGetShownPoint(view_, inModel, shown);
-  return drawn_.IsEmpty() || (rc == S_OK && drawn_.Contains(shown));
+  return !drawn_ || (rc == S_OK && !drawn_->IsEmpty() && drawn_->Contains(shown));
 }
 
 bool ShownArea::ShowsEndsOf(const VekDimMath& math, const VekMathTransformation& place) const {
@@ -124,6 +129,10 @@ VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransforma
 
 // ---- Constraints ----
 
+static bool IsOnCircle(const VekMeasure& measure) {
+  return measure.from.DistanceTo(measure.lineFrom) + measure.to.DistanceTo(measure.lineTo) < 1e-9;
+}
+
 // The middle of a curve, and the way on which it bulges out there, of length 1. Nothing for a straight one.
 static std::optional<std::pair<VekMathPoint2D, VekMathVector2D>> FindBulge(const IDMCurve2D_var& curve) {
   constexpr double kStraight = 0.01;
@@ -178,9 +187,7 @@ std::optional<VekMeasure> DimensionReader::ReadConstraint(const Source& source) 
   measure.value = std::abs(value->GetStoredValue()) * shown.factor;
   const bool isRound =
       element->kind == VekMeasuredElement::kRound || element->kind == VekMeasuredElement::kRing;
-  const bool isOnCircle =
-      measure.from.DistanceTo(measure.lineFrom) + measure.to.DistanceTo(measure.lineTo) < 1e-9;
-  if (isRound && !e2 && !shown.isDiameter && isOnCircle) GoToDrawnArc(source, *element, measure);
+  if (isRound && !e2 && !shown.isDiameter && IsOnCircle(measure)) GoToDrawnArc(source, *element, measure);
   return measure;
 }
 
@@ -264,13 +271,14 @@ static VekMeasure GetLast(const DimensionPlace& place) {
   return {place.from, place.to, place.lineFrom, place.lineTo};
 }
 
-// The line stays in its row, and that across a circle keeps its direction.
-static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
-  const bool isOnCircle = now.from.DistanceTo(now.lineFrom) + now.to.DistanceTo(now.lineTo) < 1e-9;
-  if (!last.isComplete || VekDimIsAngle(type) || isOnCircle != last.IsOnCircle()) return;
+// The line stays in its row, and that across a circle keeps its direction. False for a part that was turned,
+// and shows a circle where it had sides: no row is left to keep then.
+static bool KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
+  if (!last.isComplete || VekDimIsAngle(type)) return true;
+  if (IsOnCircle(now) != last.IsOnCircle()) return false;
   const VekMathVector2D before = last.lineTo - last.lineFrom, after = now.lineTo - now.lineFrom;
-  if (before.Norm() == 0 || after.Norm() == 0) return;
-  if (!isOnCircle) {
+  if (before.Norm() == 0 || after.Norm() == 0) return true;
+  if (!last.IsOnCircle()) {
     const VekMathVector2D aside = VekMathVector2D(-after.GetY(), after.GetX()) * (1 / after.Norm());
     const VekMathVector2D shift = aside * ((last.lineFrom - now.lineFrom) * aside);
     now.lineFrom += shift;
@@ -281,6 +289,7 @@ static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
     now.from = now.lineFrom = center - reach;
     now.to = now.lineTo = center + reach;
   }
+  return true;
 }
 
 bool KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure) {
@@ -336,7 +345,8 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     now = isOfThread ? ReadThread(source, type, GetLast(place)) : ReadConstraint(source);
     isInSight = source.isSeen && (now ? now->isShown : place.isInSight);
     if (!isInSight) now.reset();
-    if (now) KeepPlace(place, type, *now);
+    if (now && !KeepPlace(place, type, *now))
+      for (const char* beside : {Keys::kShift, Keys::kLeader}) fields.Unset(beside);
     changed = KeepCount(fields, source.object);
     changed |= FollowThreadText(fields, source.object);
   }

@@ -25,7 +25,7 @@ class ShownArea {
 
  private:
   const VekIView_var view_;
-  VekMathBox2D drawn_;
+  std::optional<VekMathBox2D> drawn_;  // nothing before the first update; empty where all is cut off
 };
 
 // The dimensions of one view, for as long as that stays the same. They follow the model: the value is read

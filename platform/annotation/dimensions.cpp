@@ -17,6 +17,7 @@
 #include "platform/part/naming.h"
 #include "platform/part/threads.h"
 #include "platform/sketch/planes.h"
+#include "platform/sketch/point_motion.h"
 #include "platform/sketch/sketch.h"
 #include "platform/visualisation/events.h"
 
@@ -120,9 +121,13 @@ class VekEDrwDimension : public VekIDrwDimDimension,
                          public VekIDrwDimValue,
                          public VekIDrwDimDimensionMdl,
                          public VekIDrwDrwDimMdl,
-                         public VekIDrwProperties {
+                         public VekIDrwProperties,
+                         public VekIMove2D,
+                         public VekIMovePoints2D {
   VEK_COMPONENT(VekEDrwDimension)
  public:
+  HRESULT Move(const VekMathTransformation2D& transformation) override;
+  HRESULT MovePoints(const VekPointMotion& move) override;
   VekIDimCst_var GetConstraint() override {
     VekBaseUnknown_var constraint;
     VekISpecObject_var(GetImpl(0))->GetAttribute(Keys::kConstraint)->GetExternalObject(0, 0, constraint);
@@ -199,6 +204,50 @@ VEK_ANSWERS(VekEDrwDimension, VekIDrwDimValue)
 VEK_ANSWERS(VekEDrwDimension, VekIDrwDimDimensionMdl)
 VEK_ANSWERS(VekEDrwDimension, VekIDrwDrwDimMdl)
 VEK_ANSWERS(VekEDrwDimension, VekIDrwProperties)
+VEK_ANSWERS(VekEDrwDimension, VekIMove2D)
+VEK_ANSWERS(VekEDrwDimension, VekIMovePoints2D)
+
+// ---- Moving dimensions that nothing in the model holds
+
+HRESULT VekEDrwDimension::Move(const VekMathTransformation2D& transformation) {
+  vek::DimensionPlace place(Fields());
+  if (!place.isComplete) return E_FAIL;
+  for (VekMathPoint2D* point : {&place.from, &place.to, &place.lineFrom, &place.lineTo})
+    *point = transformation * *point;
+  place.shift = transformation * place.shift;
+  place.Keep(Fields());
+  return Changed(S_OK);
+}
+
+// It goes on measuring the same: circles stay whole, and the line as far off. A line that runs along what is
+// measured goes on to do so, any other one keeps its direction.
+HRESULT VekEDrwDimension::MovePoints(const VekPointMotion& move) {
+  vek::DimensionPlace place(Fields());
+  if (!place.isComplete) return E_FAIL;
+  const bool isRadius = VekDimIsRadius(GetType());
+  if (place.IsOnCircle() && (isRadius || VekDimIsDiameter(GetType()))) {
+    const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) / 2;
+    return Move(VekMathTransformation2D(move(center) - center));
+  }
+  const VekMathVector2D before = place.to - place.from, line = place.lineTo - place.lineFrom;
+  VekMathVector2D first = place.lineFrom - place.from, second = place.lineTo - place.to;
+  place.from = move(place.from);
+  place.to = move(place.to);
+  const VekMathVector2D now = place.to - place.from;
+  const bool isLength = !VekDimIsAngle(GetType()) && line.Norm() > 0 && now.Norm() > 0;
+  const bool isAlong = isLength && before.Norm() > 0 && before.IsParallel(line);
+  if (isAlong) {
+    const VekMathTransformation2D turn(std::atan2(before ^ now, before * now), VekMathPoint2D());
+    first = turn * first;
+    second = turn * second;
+  }
+  place.lineFrom = place.from + first;
+  place.lineTo = place.to + second;
+  if (isLength && !isAlong)
+    place.lineTo = place.lineFrom + line * ((place.lineTo - place.lineFrom) * line / line.SquareNorm());
+  place.Keep(Fields());
+  return Changed(S_OK);
+}
 
 // ---- Making dimensions ----
 

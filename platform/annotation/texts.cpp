@@ -11,6 +11,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/sketch/point_motion.h"
 #include "platform/sketch/sketch.h"
 #include "platform/styles/styles.h"
 
@@ -172,7 +173,8 @@ class VekEDrwText : public VekIDrwText,
                     public VekIDrwPrivateText,
                     public VekIDrwEltWithLeader,
                     public VekIDftElementWithLeader,
-                    public VekIMove2D {
+                    public VekIMove2D,
+                    public VekIMovePoints2D {
   VEK_COMPONENT(VekEDrwText)
  public:
   // ---- Place
@@ -189,6 +191,7 @@ class VekEDrwText : public VekIDrwText,
   }
   HRESULT SetAngle(double degrees) override { return Changed(Fields().SetDouble(kAngle, degrees)); }
   HRESULT Move(const VekMathTransformation2D& transformation) override;
+  HRESULT MovePoints(const VekPointMotion& move) override;
   HRESULT GetAnchorPoint(int& code) override {
     code = Fields().GetInteger(kAnchor, 1);
     return S_OK;
@@ -387,6 +390,7 @@ VEK_ANSWERS(VekEDrwText, VekIDrwPrivateText)
 VEK_ANSWERS(VekEDrwText, VekIDrwEltWithLeader)
 VEK_ANSWERS(VekEDrwText, VekIDftElementWithLeader)
 VEK_ANSWERS(VekEDrwText, VekIMove2D)
+VEK_ANSWERS(VekEDrwText, VekIMovePoints2D)
 
 // Leaders go on starting beside the text.
 HRESULT VekEDrwText::SetPosition(double x, double y) {
@@ -403,13 +407,9 @@ HRESULT VekEDrwText::SetPosition(double x, double y) {
 }
 
 HRESULT VekEDrwText::Move(const VekMathTransformation2D& transformation) {
-  auto moved = [&](VekRawColldouble xy) {
-    for (int i = 1; i < xy.Size(); i += 2) {
-      VekMathPoint2D point = transformation * VekMathPoint2D(xy[i], xy[i + 1]);
-      xy[i] = point.GetX();
-      xy[i + 1] = point.GetY();
-    }
-    return xy;
+  auto moved = [&](const VekRawColldouble& xy) {
+    return VekMovePoints(xy, xy.Size() / 2,
+                         [&](const VekMathPoint2D& point) { return transformation * point; });
   };
   for (const VekISpecObject_var& leader : Fields().GetFeatures(kLeaders))
     VekFields(leader).SetDoubles(kPoints, moved(VekFields(leader).GetDoubles(kPoints)));
@@ -417,6 +417,26 @@ HRESULT VekEDrwText::Move(const VekMathTransformation2D& transformation) {
   Fields().SetDouble(kAngle, Fields().GetDouble(kAngle) + std::atan2(x.GetY(), x.GetX()) * 180 / VekPI);
   VekRawColldouble position = Fields().GetDoubles(kPosition);
   return Changed(Fields().SetDoubles(kPosition, moved(position.Size() ? position : VekRawColldouble{0, 0})));
+}
+
+// A note stands beside what it is about, and its leaders end there.
+HRESULT VekEDrwText::MovePoints(const VekPointMotion& move) {
+  std::vector<std::pair<VekIDrwLeader_var, VekMathPoint2D>> tips;
+  for (const VekIDrwLeader_var leader : Fields().GetFeatures(kLeaders)) {
+    VekListVal<VekMathPoint2D> points;
+    if (leader && SUCCEEDED(leader->GetPoints(points)) && points.Size())
+      tips.emplace_back(leader, move(points[points.Size()]));
+  }
+  double x = 0, y = 0;
+  GetPosition(x, y);
+  const VekMathPoint2D place(x, y), moved = move(place);
+  if (moved.DistanceTo(place) > 0) Move(VekMathTransformation2D(moved - place));
+  for (const auto& [leader, tip] : tips) {
+    VekListVal<VekMathPoint2D> points;
+    leader->GetPoints(points);
+    leader->SetPoint(points.Size() - 1, tip.GetX(), tip.GetY());
+  }
+  return S_OK;
 }
 
 HRESULT VekEDrwText::InsertParameter(VekICkeParm* parameter, const VekUnicodeString&) {

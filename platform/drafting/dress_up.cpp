@@ -18,6 +18,7 @@
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/threads.h"
+#include "platform/sketch/point_motion.h"
 #include "platform/sketch/sketch.h"
 #include "platform/styles/pattern_descriptions.h"
 
@@ -213,9 +214,16 @@ VEK_EXTENSION(VekEElementInView, VekCodeExtension, kDressUp, kAreaFill, "DrwPict
 VEK_ANSWERS(VekEElementInView, VekIDrwEltInView)
 VEK_ANSWERS(VekEElementInView, VekIDftElementInView)
 
-class VekEDressUp : public virtual VekIDrwDressUp, public VekIGenDrwDelete, public VekIBuild {
+class VekEDressUp : public virtual VekIDrwDressUp,
+                    public VekIGenDrwDelete,
+                    public VekIBuild,
+                    public VekIMove2D,
+                    public VekIMovePoints2D {
   VEK_COMPONENT(VekEDressUp)
  public:
+  HRESULT Move(const VekMathTransformation2D& transformation) override {
+    return MovePoints([&](const VekMathPoint2D& point) { return transformation * point; });
+  }
   VekIDftLinkableObject_var GetLinkableObject() override { return ReadLink(GetImpl(0), kLinkedObject); }
   VekISpecObject_var GetReferenceFeature() override {
     VekIDftLinkableObject_var link = ReadLink(GetImpl(0), kReferenceFeature);
@@ -280,6 +288,9 @@ class VekEAxisLine : public VekEDressUp, public VekIDrwAxisLine {
     ends.Append(line.GetLength());
     return S_OK;
   }
+  HRESULT MovePoints(const VekPointMotion& move) override {
+    return Change(GetImpl(0), kGeometry, VekMovePoints(VekFields(GetImpl(0)).GetDoubles(kGeometry), 2, move));
+  }
   HRESULT SetOverruns(const VekRawColldouble& starts, const VekRawColldouble& ends) override {
     if (!starts.Size() || !ends.Size()) return E_INVALIDARG;
     return Change(GetImpl(0), kOverruns, {starts[1], ends[1]});
@@ -310,6 +321,8 @@ VEK_ANSWERS(VekEAxisLine, VekIDrwDressUp)
 VEK_ANSWERS(VekEAxisLine, VekIDrwAxisLine)
 VEK_ANSWERS(VekEAxisLine, VekIGenDrwDelete)
 VEK_ANSWERS(VekEAxisLine, VekIBuild)
+VEK_ANSWERS(VekEAxisLine, VekIMove2D)
+VEK_ANSWERS(VekEAxisLine, VekIMovePoints2D)
 
 // ---- Center lines and threads ----
 
@@ -379,6 +392,17 @@ class VekECenterLine : public VekEDressUp, public virtual VekIDrwCenterLine {
     radius = values[3];
     return S_OK;
   }
+  HRESULT Move(const VekMathTransformation2D& transformation) override {
+    const VekRawColldouble direction = VekFields(GetImpl(0)).GetDoubles(kDirection);
+    const VekMathVector2D right =
+        direction.Size() == 2 ? VekMathVector2D(direction[1], direction[2]) : VekMathVector2D(1, 0);
+    const VekMathVector2D turned = transformation * right;
+    if ((turned - right).Norm() > 0) SetReferenceDirection(turned);
+    return VekEDressUp::Move(transformation);
+  }
+  HRESULT MovePoints(const VekPointMotion& move) override {
+    return Change(GetImpl(0), kGeometry, VekMovePoints(VekFields(GetImpl(0)).GetDoubles(kGeometry), 1, move));
+  }
   HRESULT SetExtensions(double left, double right, double down, double up) override {
     return Change(GetImpl(0), kOverruns, {left, right, down, up});
   }
@@ -413,6 +437,8 @@ VEK_ANSWERS(VekECenterLine, VekIDrwDressUp)
 VEK_ANSWERS(VekECenterLine, VekIDrwCenterLine)
 VEK_ANSWERS(VekECenterLine, VekIGenDrwDelete)
 VEK_ANSWERS(VekECenterLine, VekIBuild)
+VEK_ANSWERS(VekECenterLine, VekIMove2D)
+VEK_ANSWERS(VekECenterLine, VekIMovePoints2D)
 
 class VekEThread : public VekECenterLine, public VekIDrwThread {
   VEK_COMPONENT(VekEThread, VekECenterLine)
@@ -469,12 +495,24 @@ VEK_ANSWERS(VekEThread, VekIDrwThread)
 VEK_ANSWERS(VekEThread, VekIDrwCenterLine)
 VEK_ANSWERS(VekEThread, VekIGenDrwDelete)
 VEK_ANSWERS(VekEThread, VekIBuild)
+VEK_ANSWERS(VekEThread, VekIMove2D)
+VEK_ANSWERS(VekEThread, VekIMovePoints2D)
 
 // ---- Area fills ----
 
-class VekEAreaFill : public VekIDrwAreaFill, public VekIDftAreaFill {
+class VekEAreaFill : public VekIDrwAreaFill,
+                     public VekIDftAreaFill,
+                     public VekIMove2D,
+                     public VekIMovePoints2D {
   VEK_COMPONENT(VekEAreaFill)
  public:
+  HRESULT Move(const VekMathTransformation2D& transformation) override {
+    return MovePoints([&](const VekMathPoint2D& point) { return transformation * point; });
+  }
+  HRESULT MovePoints(const VekPointMotion& move) override {
+    const VekRawColldouble points = VekFields(GetImpl(0)).GetDoubles(kGeometry);
+    return Change(GetImpl(0), kGeometry, VekMovePoints(points, points.Size() / 2, move));
+  }
   HRESULT SetPattern(const VekBaseUnknown_var& pattern) override {
     VekISpecObject_var feature = pattern, self = GetImpl(0);
     if (pattern && !VekIDrwPattern_var(pattern)) return E_INVALIDARG;
@@ -509,6 +547,8 @@ class VekEAreaFill : public VekIDrwAreaFill, public VekIDftAreaFill {
 VEK_EXTENSION(VekEAreaFill, VekCodeExtension, kAreaFill)
 VEK_ANSWERS(VekEAreaFill, VekIDrwAreaFill)
 VEK_ANSWERS(VekEAreaFill, VekIDftAreaFill)
+VEK_ANSWERS(VekEAreaFill, VekIMove2D)
+VEK_ANSWERS(VekEAreaFill, VekIMovePoints2D)
 
 // ---- Breaks ----
 

@@ -8,6 +8,9 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/images/images.h"
+#include "platform/math/transformations.h"
+#include "platform/sketch/point_motion.h"
+#include "platform/sketch/sketches.h"
 #include "platform/visualisation/events.h"
 
 // ---- Pictures ----
@@ -79,9 +82,20 @@ VEK_FEATURE_TYPES(pictures, {.name = kPicture,
                              .attributes = {{.name = kPictureFrame, .kind = VekRealAttribute, .list = true},
                                             {.name = kPixels, .kind = VekExternalAttribute}}})
 
-class VekEDrwPicture : public VekIDrwPicture {
+class VekEDrwPicture : public VekIDrwPicture, public VekIMove2D, public VekIMovePoints2D {
   VEK_COMPONENT(VekEDrwPicture)
  public:
+  HRESULT Move(const VekMathTransformation2D& transformation) override {
+    return MovePoints([&](const VekMathPoint2D& point) { return transformation * point; });
+  }
+  // With its middle: it stays upright.
+  HRESULT MovePoints(const VekPointMotion& move) override {
+    double x = 0, y = 0, width = 0, height = 0;
+    if (FAILED(GetPosition(x, y)) || FAILED(GetSize(width, height))) return E_FAIL;
+    const VekMathPoint2D middle(x + width / 2, y + height / 2);
+    const VekMathVector2D way = move(middle) - middle;
+    return SetPosition(x + way.GetX(), y + way.GetY());
+  }
   HRESULT GetPosition(double& x, double& y) override { return Read(1, x, y); }
   HRESULT SetPosition(double x, double y) override { return Write(1, x, y); }
   HRESULT GetSize(double& width, double& height) override { return Read(3, width, height); }
@@ -113,6 +127,8 @@ class VekEDrwPicture : public VekIDrwPicture {
 };
 VEK_EXTENSION(VekEDrwPicture, VekCodeExtension, kPicture)
 VEK_ANSWERS(VekEDrwPicture, VekIDrwPicture)
+VEK_ANSWERS(VekEDrwPicture, VekIMove2D)
+VEK_ANSWERS(VekEDrwPicture, VekIMovePoints2D)
 
 class VekEDrwPictureFactory : public VekIDrwPictureFactory {
   VEK_COMPONENT(VekEDrwPictureFactory)

@@ -15,6 +15,7 @@
 #include "platform/geometry/objects.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/occurrences.h"
+#include "platform/runtime/scripting.h"
 #include "platform/sketch/planes.h"
 
 namespace {
@@ -79,21 +80,37 @@ bool IsWithinReach(const std::vector<ProfileCurve>& pieces) {
                      [&](const ProfileCurve& piece) { return isNear(piece.start) && isNear(piece.end); });
 }
 
+// Why curves that run on from each other make no line of a section. Null when they do.
+const char* FindFaultOfLine(const std::vector<ProfileCurve>& pieces, bool isOffset) {
+  constexpr double kStraightAngle = 1e-3;
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    if (!pieces[i].isLine) return "a section runs along straight lines";
+    if (Touch(pieces[i].start, pieces[i].end)) return "two points in a row are the same";
+    if (i == 0) continue;
+    const VekMathDirection2D before = pieces[i - 1].end - pieces[i - 1].start,
+                             here = pieces[i].end - pieces[i].start;
+    if (before * here < kStraightAngle - 1) return "the line folds back on itself";
+    if (isOffset && std::abs(before * here) >= kStraightAngle)
+      return "an offset section turns by right angles, and only an aligned one by others";
+  }
+  return nullptr;
+}
+
 HRESULT Analyse(std::vector<ProfileCurve> pieces, VekDftSectionProfileType type, int& diagnosis) {
   constexpr int kRunsToAndFro = 1;
-  constexpr double kStraightAngle = 1e-3;
   diagnosis = VekDftRefusedProfile;
   bool turned = false;
-  if (pieces.empty() || !IsWithinReach(pieces) || !Chain(pieces, turned)) return E_FAIL;
-  bool closed = Touch(pieces.front().start, pieces.back().end);
-  if (closed != (type == VekClosedProfile)) return E_FAIL;
-  for (std::size_t i = 0; type != VekClosedProfile && i < pieces.size(); ++i) {
-    if (!pieces[i].isLine || Touch(pieces[i].start, pieces[i].end)) return E_FAIL;
-    if (i == 0) continue;
-    VekMathDirection2D before = pieces[i - 1].end - pieces[i - 1].start,
-                       here = pieces[i].end - pieces[i].start;
-    bool foldsBack = before * here < kStraightAngle - 1, square = std::abs(before * here) < kStraightAngle;
-    if (foldsBack || (type == VekOffsetSectionProfile && !square)) return E_FAIL;
+  if (!VekDemand(!pieces.empty(), "the points are all the same") ||
+      !VekDemand(IsWithinReach(pieces), "the points lie too far away") ||
+      !VekDemand(Chain(pieces, turned), "the lines do not meet"))
+    return E_FAIL;
+  const bool isClosed = Touch(pieces.front().start, pieces.back().end);
+  if (type == VekClosedProfile) {
+    if (!VekDemand(isClosed, "the outline is not closed")) return E_FAIL;
+  } else {
+    if (!VekDemand(!isClosed, "the line ends where it begins")) return E_FAIL;
+    const char* const fault = FindFaultOfLine(pieces, type == VekOffsetSectionProfile);
+    if (!VekDemand(!fault, fault)) return E_FAIL;
   }
   diagnosis = turned ? kRunsToAndFro : VekDftGoodProfile;
   return S_OK;

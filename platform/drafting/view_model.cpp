@@ -13,6 +13,7 @@
 #include "platform/drafting/view_letters.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/runtime/scripting.h"
 #include "platform/sketch/sketch.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/objects.h"
@@ -547,6 +548,7 @@ HRESULT VekEView::SetReferenceView(VekIDftView* reference, int, int) {
 }
 HRESULT VekEView::get_ReferenceView(VekIADrawingView** view) {
   VekIDftViewMakeUp_var reference = VekFields(MakeUp()).GetFeature(kPositionReference);
+  VekDemand(reference, "the view stands in line with no other one");
   return reference ? VekIADrawingView_var(reference->GetView()).GiveTo(view) : E_FAIL;
 }
 VekISketch_var VekEView::GetClipping() {

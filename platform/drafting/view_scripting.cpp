@@ -6,6 +6,10 @@
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
 
+static bool IsScale(double scale) {
+  return VekDemand(std::isfinite(scale) && scale > 0, "the scale must be greater than 0");
+}
+
 class VekESheetScale : public VekIADrawingScale {
   VEK_COMPONENT(VekESheetScale)
  public:
@@ -14,8 +18,7 @@ class VekESheetScale : public VekIADrawingScale {
     return S_OK;
   }
   HRESULT SetScale(double scale) override {
-    if (!std::isfinite(scale) || scale <= 0) return E_INVALIDARG;
-    return VekFields(GetImpl(0)).SetDouble("Scale", scale);
+    return IsScale(scale) ? VekFields(GetImpl(0)).SetDouble("Scale", scale) : E_INVALIDARG;
   }
 };
 VEK_EXTENSION(VekESheetScale, VekCodeExtension, "Sheet")
@@ -25,7 +28,9 @@ class VekEScriptedView : public VekIADrawingScale, public VekIALinkedView {
   VEK_COMPONENT(VekEScriptedView)
  public:
   HRESULT GetScale(double& scale) override { return VekIDftView_var(this)->GetScale(scale); }
-  HRESULT SetScale(double scale) override { return VekIDftView_var(this)->SetScale(scale); }
+  HRESULT SetScale(double scale) override {
+    return IsScale(scale) ? VekIDftView_var(this)->SetScale(scale) : E_INVALIDARG;
+  }
   HRESULT GetViewLinks(VekIAGenerativeViewLinks** links) override {
     if (!links) return E_INVALIDARG;
     *links = nullptr;

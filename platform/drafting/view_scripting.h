@@ -4,13 +4,13 @@
 // values mean. These mean the same wherever they occur, unless an operation says something else:
 //
 //   x, y         where the middle of what the view shows comes to stand on the sheet, in millimetres from its
-//                lower left corner
+//                lower left corner: an A3 sheet is 420 wide and 297 high
 //   objects      products: [model], or parts of it, such as [model.GetItem(1)]
 //   directions   which way of the model runs to the right on paper, and which one upwards:
 //                [1, 0, 0, 0, 0, 1] draws the model from the front, [1, 0, 0, 0, 1, 0] from above
 //   plane        a point of the plane, and its two directions, X, Y and Z of each
-//   points       corners of the line or outline, X and Y in turns, in millimetres of the model as its view
-//                shows it: [0, 30, 100, 30]
+//   points       X and Y of each corner in turns, in millimetres of the model as its view shows it:
+//                [0, 30, 100, 30] is a line, [0, 0, 40, 0, 40, 25] an outline with three corners
 //   x1, y1, x2, y2  two points, in millimetres of the model, as the reference view shows them
 //   centerX, centerY  the middle of the circle, in millimetres of the model, as the view shows it
 //   radius       of the circle, in millimetres of the model
@@ -21,11 +21,11 @@
 //   side         where one looks, going along the line: to its left (1), or to its right (0)
 //   style        the name of a view style, empty for none
 //   updateNow    True computes the view at once, False later: at the end, all views are brought up to date
-//   properties   how views are generated
+//   properties   how the view is generated. It keeps a copy: change them before the next view
 //   other, target  the view that is to be changed
 //   product      the model, or a part of it
 //   link         the number of the link, from 1 on
-//   name         any text
+//   name         what it is called
 //
 // Whatever a script hands over may be wrong, so each operation checks it. It answers E_INVALIDARG or E_FAIL
 // where it says nothing else. Texts and arrays may be null. Directions need not have length 1.
@@ -67,15 +67,19 @@ class VekIADrawingDefineGenView : public virtual VekIABase {
                                 const char16_t* style, VARIANT_BOOL updateNow, Properties* properties,
                                 View** view) = 0;
   // As MakeFrontView; the view counts as an isometric one.
+  //   directions   which way of the model runs to the right on paper, and which one upwards:
+  //                [1, 1, 0, -1, 1, 2] shows front, right side and top alike
   virtual HRESULT MakeIsometricView(double x, double y, SAFEARRAY* objects, SAFEARRAY* directions,
                                     const char16_t* style, VARIANT_BOOL updateNow, Properties* properties,
                                     View** view) = 0;
   // Draws what one sees from another side of the reference view, and in line with that: of the place, one
-  // value counts. Only the rear stands anywhere.
+  // value counts. Only the rear stands anywhere. As the sign in the title block says, the right side belongs
+  // to the left of the reference view, and the top below it.
   virtual HRESULT MakeProjectionView(double x, double y, View* reference, int kind, const char16_t* style,
                                      VARIANT_BOOL updateNow, Properties* properties, View** view) = 0;
-  // Cuts the reference view along a line. The section moves into line with that view, square to the cut: it
-  // may not stand where it was to stand.
+  // Cuts the reference view along a line. The section stands in line with that view, square to the cut: above
+  // or below it when the line runs from left to right, beside it when it runs upwards. Of the place, one
+  // value counts.
   //   sectionKind  "SectionView", or "SectionCut" without what lies behind the cut
   //   profileKind  "VekOffsetSectionProfile" for a straight or stepped line; "VekAlignedSectionProfile" for
   //                an angled one, whose pieces are laid side by side
@@ -92,11 +96,12 @@ class VekIADrawingDefineGenView : public virtual VekIABase {
                                           const char16_t* style, VARIANT_BOOL updateNow,
                                           Properties* properties, View** view) = 0;
   // Looks across a line of the reference view, along the paper. The view moves into line with that one,
-  // square to the line: it may not stand where it was to stand.
+  // square to the line: it may not stand where it was to stand. Arrows halfway between both show where one
+  // looks, so it belongs on the side that it shows.
   virtual HRESULT MakeAuxiliaryView(double x, double y, double x1, double y1, double x2, double y2,
                                     std::int16_t side, View* reference, const char16_t* style,
                                     VARIANT_BOOL updateNow, Properties* properties, View** view) = 0;
-  // An unfolded view of the first object.
+  // The flat pattern of the first object. Only sheet metal has one, and no STEP file brings it along.
   virtual HRESULT MakeViewFromPlane(double x, double y, SAFEARRAY* objects, SAFEARRAY* directions,
                                     const char16_t* style, VARIANT_BOOL updateNow, Properties* properties,
                                     View** view) = 0;
@@ -114,12 +119,14 @@ VEK_HANDLES(VekIADrawingDefineGenView);
 
 // ---- A view that is there ----
 
-// Changes a view that is there, and tells of it. All changes are followed by its update, but for those of its
-// links and style.
+// Changes a view that is there, and tells of it. What goes on to show keeps its place on the sheet. All
+// changes are followed by the view's update, but for those of its links and style.
 class VekIADrawingGenView : public virtual VekIABase {
   VEK_DECLARE_INTERFACE(VekIADrawingGenView, VekIABase)
-  // Leaves out what lies between two lines, so that a long part becomes short.
-  //   points      four: the first and the last one tell where it begins and ends
+  // Leaves out what lies between two lines, so that a long part becomes short. What lies to the left of them,
+  // or below, keeps its place.
+  //   points      X and Y of four points in turns: the first one lies on one line, the last one on the other,
+  //               and those between count for nothing
   //   direction   0 leaves out a piece along X, 1 along Y
   //   unused      any number
   virtual HRESULT MakeBreak(SAFEARRAY* points, double direction, double unused) = 0;
@@ -152,6 +159,7 @@ class VekIADrawingGenView : public virtual VekIABase {
   virtual HRESULT RemoveBreakout() = 0;
   // A copy: ApplyGenerationProperties hands it back.
   virtual HRESULT GetGenerationProperties(VekIADrawingGenViewProperties** properties) = 0;
+  // What was never set there stays as it is.
   virtual HRESULT ApplyGenerationProperties(VekIADrawingGenViewProperties* properties) = 0;
   // Computes the view, and moves others that stand in line with it.
   virtual HRESULT RunUpdate() = 0;
@@ -162,7 +170,7 @@ class VekIADrawingGenView : public virtual VekIABase {
   virtual HRESULT GetRootProduct(VekIABase** product) = 0;
   // The one that a detail, section or projection was taken from.
   virtual HRESULT GetReferenceView(VekIADrawingView** view) = 0;
-  // The view is tied to a 3D axis system.
+  // Ties the view to a 3D axis system.
   //   product   in which the axis system stands
   //   element   the axis system
   virtual HRESULT SetAxisSystemReference(VekIABase* product, VekIABase* element) = 0;
@@ -171,20 +179,22 @@ class VekIADrawingGenView : public virtual VekIABase {
 
   // How many links say what the view shows.
   virtual HRESULT GetLinkCount(int& count) = 0;
-  // One for a product, two for a representation, three for a body.
+  // How many objects a link names: one for a product, two for a representation, three for a body.
   virtual HRESULT GetLinkObjectCount(int link, int& count) = 0;
   // A product; a representation and its product; or a body, its representation and its product.
+  //   objects   in this order
   virtual HRESULT GetLinkObjects(int link, SAFEARRAY** objects) = 0;
   // Without its last link, the view shows the whole model.
   virtual HRESULT RemoveLinkAt(int link) = 0;
   // Shows these objects alone.
   //   unused    any whole number
-  //   objects   of all new links in a row, each as GetLinkObjects gives them
+  //   objects   of all new links in a row, each as GetLinkObjects gives them: [model.GetItem(1)]
   virtual HRESULT ReplaceLinks(int unused, SAFEARRAY* objects) = 0;
   // Shows one more object of the model, or another model instead.
-  //   objects   of one link, as GetLinkObjects gives them
+  //   objects   of one link, as GetLinkObjects gives them: [model.GetItem(1)]
   virtual HRESULT SetLink(SAFEARRAY* objects) = 0;
 
+  // Fails for a view without style.
   virtual HRESULT GetStyleName(BSTR* name) = 0;
   //   name   of a view style, such as "DefaultGenerativeStyle.xml"
   virtual HRESULT SetStyleName(const char16_t* name) = 0;
@@ -247,7 +257,7 @@ class VekIAGenerativeViewBehavior : public virtual VekBaseUnknown {
   virtual HRESULT GetProjectionPlaneDirections(double& ux, double& uy, double& uz, double& vx, double& vy,
                                                double& vz) = 0;
   // The direction from the model towards who looks at it.
-  virtual HRESULT GetProjectionPlaneNormal(double& x, double& y, double& z) = 0;
+  virtual HRESULT GetProjectionPlaneNormal(double& nx, double& ny, double& nz) = 0;
 
   // Becomes a front view.
   //   ux, uy, uz   which way of the model runs to the right on paper
@@ -272,14 +282,14 @@ class VekIAGenerativeViewBehavior : public virtual VekBaseUnknown {
   // Looks across a line of the reference view, along the paper.
   virtual HRESULT DefineProjectionView(double x1, double y1, double x2, double y2, std::int16_t side,
                                        View* reference) = 0;
-  // Becomes an unfolded view.
+  // Becomes the flat pattern of sheet metal.
   //   ux, uy, uz   which way of the model runs to the right on paper
   //   vx, vy, vz   which way of the model runs upwards on paper
   virtual HRESULT DefineUnfoldedFromDirections(double ux, double uy, double uz, double vx, double vy,
                                                double vz) = 0;
   // Leaves out what lies between two lines, and computes the view at once.
   //   lines    the ends of the first line, then of the second one: X, Y of each
-  //   dx, dy   the direction in which the view becomes shorter
+  //   dx, dy   the direction in which the view becomes shorter: 1, 0 along X or 0, 1 along Y
   virtual HRESULT AddBreak(SAFEARRAY* lines, double dx, double dy) = 0;
   VEK_RESERVED_OPERATION(32)
   VEK_RESERVED_OPERATION(33)
@@ -310,6 +320,7 @@ class VekIAGenerativeViewBehavior : public virtual VekBaseUnknown {
   VEK_RESERVED_OPERATION(46)
   //   name   of a view style, such as "DefaultGenerativeStyle.xml"
   virtual HRESULT SetStyle(const char16_t* name) = 0;
+  // Fails for a view without style.
   virtual HRESULT GetStyle(BSTR* name) = 0;
   virtual HRESULT GetSmallestPartSize(double& size) = 0;
   // Parts that are smaller in space are not drawn.
@@ -353,7 +364,8 @@ VEK_HANDLES(VekIAGenerativeViewBehavior);
   Property(VARIANT_BOOL, PolyhedralDataIntegrationInExact, "True draws meshes among exact lines, too")
 // clang-format on
 
-// How new views are generated. What is never set, they have from the user's settings: to ask for it fails.
+// How new views are generated. Each keeps a copy, so a change holds for those that are made after it. What is
+// never set, they have from the user's settings: to ask for it fails.
 class VekIADrawingGenViewProperties : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIADrawingGenViewProperties)
 #define VEK_DECLARE_PROPERTY(Type, Name, text) \
@@ -406,9 +418,9 @@ class VekIADrawingDomain : public virtual VekIABase {
                                         SAFEARRAY* colors) = 0;
   // Dots in rows.
   //   pitch     from dot to dot, in millimetres on paper
-  //   dots      the number of their kind
+  //   dots      any whole number: all dots look alike
   //   color     such as 0xff000000 for red
-  //   shifted   1 shifts every second row, 0 does not
+  //   shifted   any whole number: the rows stay as they are
   virtual HRESULT CreateDottingPattern(const char16_t* name, double pitch, int dots, unsigned color,
                                        int shifted) = 0;
   // Fills the faces.

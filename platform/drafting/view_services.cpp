@@ -6,6 +6,7 @@
 #include "platform/drafting/link_services.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
+#include "platform/sketch/point_motion.h"
 #include "platform/sketch/sketch.h"
 
 VEK_EXTENSION(VekDrwCont, VekStandalone, "VekDrwCont")
@@ -177,7 +178,7 @@ static VekISpecObject_var SourceOf(VekBaseUnknown* ditto) {
   return copy ? copy : fields.GetFeature(kDittoSource);
 }
 
-class VekEDitto : public VekI2DDitto, public VekIMove2D, public VekIFeatureCopied {
+class VekEDitto : public VekI2DDitto, public VekIMove2D, public VekIMovePoints2D, public VekIFeatureCopied {
   VEK_COMPONENT(VekEDitto)
  public:
   HRESULT GetMatrix(double& c0, double& c1, double& c2, double& c3, double& x, double& y) override {
@@ -210,10 +211,17 @@ class VekEDitto : public VekI2DDitto, public VekIMove2D, public VekIFeatureCopie
     VekMathPoint2D origin = transformation * VekMathPoint2D(x, y);
     return SetMatrix(first.GetX(), first.GetY(), second.GetX(), second.GetY(), origin.GetX(), origin.GetY());
   }
+  HRESULT MovePoints(const VekPointMotion& move) override {
+    double c0, c1, c2, c3, x, y;
+    GetMatrix(c0, c1, c2, c3, x, y);
+    const VekMathPoint2D origin = move({x, y});
+    return SetMatrix(c0, c1, c2, c3, origin.GetX(), origin.GetY());
+  }
 };
 VEK_EXTENSION(VekEDitto, VekCodeExtension, kDitto)
 VEK_ANSWERS(VekEDitto, VekI2DDitto)
 VEK_ANSWERS(VekEDitto, VekIMove2D)
+VEK_ANSWERS(VekEDitto, VekIMovePoints2D)
 VEK_ANSWERS(VekEDitto, VekIFeatureCopied)
 
 // Its elements look as in their sketch, until somebody wants them otherwise.

@@ -205,27 +205,63 @@ class Patches::HitSearch {
   // Or right beside it.
   void LookInPatch(int i, int j) {
     const std::vector<double>&us = grid_.GetUs(), &vs = grid_.GetVs();
+    const Vec size = {us[i + 1] - us[i], vs[j + 1] - vs[j], 0}, middle = Vec{us[i], vs[j], 0} + size * 0.5;
+    Vec at = middle;
+    const double slope = Approach(middle, size, at);
+    if (slope == 0 || std::abs(slope) > kGrazing) return;
+    // A line that grazes a bulge goes in and out again: what it meets first and last is found from the ends.
+    const Vec along = FollowLine(at);
+    const double reach = std::min(size.x / std::abs(along.x), size.y / std::abs(along.y));
+    if (!(reach < 1e300)) return;
+    for (double ratio : {-0.5, 0.5}) {
+      Vec end = Clamped(middle + along * (ratio * reach));
+      Approach(middle, size, end);
+    }
+  }
+
+  // Within a patch nothing turns by more.
+  static constexpr double kGrazing = 0.25;
+
+  static bool IsBeside(const Vec& at, const Vec& middle, const Vec& size) {
+    return std::abs(at.x - middle.x) <= 2 * size.x && std::abs(at.y - middle.y) <= 2 * size.y;
+  }
+
+  // Goes from a place to where the line meets the surface. Answers the sine of the angle between them there,
+  // 0 when the way leads out of the patch.
+  double Approach(const Vec& middle, const Vec& size, Vec& at) {
     const double tolerance = 1e-10 * patches_.space_.Size();
-    const Vec &low = patches_.parameters_.low, &high = patches_.parameters_.high;
-    const Vec size = {us[i + 1] - us[i], vs[j + 1] - vs[j], 0}, start = {us[i], vs[j], 0};
-    Vec at = start + size * 0.5;
     for (int step = 0; step < 15; ++step) {
       // The plane that touches the surface here, cut by the line.
       const PatchWalker::Point point = walker_.At(at);
       const double volume = point.normal * d_;
-      if (volume == 0) return;
+      if (volume == 0) return 0;
       const Vec gap = point.point - o_;
       const double distance = point.normal * gap / volume;
       const Vec miss = d_ * distance - gap;
-      if (miss.Length() <= tolerance) return Add({distance, point.normal.Unit(), at}, 1e-6 * size.Length());
+      if (miss.Length() <= tolerance) {
+        const Vec normal = point.normal.Unit();
+        Add({distance, normal, at}, 1e-6 * size.Length());
+        return normal * d_.Unit();
+      }
       const double u = (miss ^ point.alongV) * d_ / volume, v = (point.alongU ^ miss) * d_ / volume;
       // Steps of a patch at most, and never off the surface.
-      at.x = std::clamp(at.x + std::clamp(u, -size.x, size.x), low.x, high.x);
-      at.y = std::clamp(at.y + std::clamp(v, -size.y, size.y), low.y, high.y);
-      if (std::abs(at.x - start.x - size.x / 2) > 2 * size.x ||
-          std::abs(at.y - start.y - size.y / 2) > 2 * size.y)
-        return;
+      at = Clamped(at + Vec{std::clamp(u, -size.x, size.x), std::clamp(v, -size.y, size.y), 0});
+      if (!IsBeside(at, middle, size)) return 0;
     }
+    return 0;
+  }
+
+  // How the parameters change along the line, seen from above the surface.
+  Vec FollowLine(const Vec& at) {
+    const PatchWalker::Point point = walker_.At(at);
+    const double uu = point.alongU * point.alongU, uv = point.alongU * point.alongV,
+                 vv = point.alongV * point.alongV, u = point.alongU * d_, v = point.alongV * d_;
+    return {u * vv - v * uv, v * uu - u * uv, 0};
+  }
+
+  Vec Clamped(const Vec& at) const {
+    const Vec &low = patches_.parameters_.low, &high = patches_.parameters_.high;
+    return {std::clamp(at.x, low.x, high.x), std::clamp(at.y, low.y, high.y), 0};
   }
 
   // Unless it came from the patch beside already.
@@ -295,22 +331,24 @@ Vec Patches::NormalBeside(const Vec& parameters, const Vec& step) const {
 // ---- Outlines ----
 
 // Finds where outlines cross the lines of the grid, links the crossings through its cells, and follows the
-// links.
+// links. Where two of them cross the same side of a cell, the grid gets another line between them.
 class Patches::Tracer {
  public:
-  Tracer(const Patches& grid, const Vec& direction, std::vector<Outline>& outlines)
-      : grid_(grid),
+  Tracer(const Patches& surface, const Vec& direction, std::vector<Outline>& outlines)
+      : surface_(surface),
         direction_(direction),
-        us_(grid.grid_.GetUs()),
-        vs_(grid.grid_.GetVs()),
-        width_(grid.width_),
-        height_(grid.height_),
+        us_(surface.grid_.GetUs()),
+        vs_(surface.grid_.GetVs()),
+        width_(surface.width_),
+        height_(surface.height_),
+        sides_(surface.sides_),
         outlines_(outlines),
-        walker_(grid.grid_, grid.parameters_) {}
+        walker_(surface.grid_, surface.parameters_) {}
 
   void Trace() {
     LookAtCorners();
     LookWithinSides();
+    AddLines();
     FindCrossings();
     LinkCrossings();
     LinkAcrossSeams();
@@ -339,6 +377,7 @@ class Patches::Tracer {
     double end = 0;
   };
 
+  int At(int i, int j) const { return j * width_ + i; }
   // Where the surface runs along the direction, rounding must not decide about the sign.
   static bool IsPositive(double towards) { return towards > -kFromSide; }
   double TowardsAt(const Vec& parameters) const { return walker_.NormalAt(Within(parameters)) * direction_; }
@@ -354,19 +393,21 @@ class Patches::Tracer {
     auto lookAt = [&](const Tile& tile, int side) {
       for (int j = tile.low; j <= tile.high; ++j)
         for (int i = tile.left; i <= tile.right; ++i)
-          if (double& towards = towards_[grid_.At(i, j)]; towards == kUnknown)
-            towards =
-                side != 0 ? side : grid_.NormalOfCorner(walker_.GetCorner(i, j), i, j, walker_) * direction_;
+          if (double& towards = towards_[At(i, j)]; towards == kUnknown)
+            towards = side != 0
+                          ? side
+                          : surface_.NormalOfCorner(walker_.GetCorner(i, j), i, j, walker_) * direction_;
     };
-    if (grid_.cones_.empty()) return lookAt({0, 0, width_ - 1, height_ - 1}, 0);
+    if (surface_.cones_.empty()) return lookAt({0, 0, width_ - 1, height_ - 1}, 0);
     std::vector<int> clear;
-    for (int tile = 0; tile < static_cast<int>(grid_.cones_.size()); ++tile) {
-      if (grid_.cones_[tile].GetSide(direction_, kRounding) == 0)
-        lookAt(grid_.GetTile(tile), 0);
+    for (int tile = 0; tile < static_cast<int>(surface_.cones_.size()); ++tile) {
+      if (surface_.cones_[tile].GetSide(direction_, kRounding) == 0)
+        lookAt(surface_.GetTile(tile), 0);
       else
         clear.push_back(tile);
     }
-    for (int tile : clear) lookAt(grid_.GetTile(tile), grid_.cones_[tile].GetSide(direction_, kRounding));
+    for (int tile : clear)
+      lookAt(surface_.GetTile(tile), surface_.cones_[tile].GetSide(direction_, kRounding));
   }
 
   // A side of the grid that is seen from the side all along is an edge of the face or a pole, and no outline.
@@ -374,7 +415,7 @@ class Patches::Tracer {
   void LookWithinSides() {
     double* limits[] = {&within_.low.x, &within_.high.x, &within_.low.y, &within_.high.y};
     for (int i = 0; i < 4; ++i) {
-      const Side& side = grid_.sides_[i];
+      const Side& side = sides_[i];
       if (side.isSeam || !IsSeenFromSide(side)) continue;
       const std::vector<double>& lines = i < 2 ? us_ : vs_;
       double at = i % 2 ? lines.back() : lines.front(), next = i % 2 ? lines[lines.size() - 2] : lines[1];
@@ -390,22 +431,131 @@ class Patches::Tracer {
     return true;
   }
 
+  // Where two outlines cross the same side of a cell, its ends look to the same side, and both would be lost.
+  void AddLines() {
+    const std::vector<double> us = FindLinesBetween(true), vs = FindLinesBetween(false);
+    if (us.empty() && vs.empty()) return;
+    const std::vector<double> knownUs = us_, knownVs = vs_, known = std::move(towards_);
+    for (auto& [lines, added] : {std::pair(&us_, &us), std::pair(&vs_, &vs)}) {
+      lines->insert(lines->end(), added->begin(), added->end());
+      std::sort(lines->begin(), lines->end());
+    }
+    hasAddedLines_ = true;
+    LaySides();
+    towards_.clear();
+    auto find = [](const std::vector<double>& lines, double at) {
+      const auto found = std::lower_bound(lines.begin(), lines.end(), at);
+      return found != lines.end() && *found == at ? static_cast<int>(found - lines.begin()) : -1;
+    };
+    for (int j = 0; j < height_; ++j) {
+      const int row = find(knownVs, vs_[j]);
+      for (int i = 0; i < width_; ++i) {
+        const int column = row < 0 ? -1 : find(knownUs, us_[i]);
+        towards_.push_back(column < 0 ? TowardsAtNewCorner(i, j) : known[row * knownUs.size() + column]);
+      }
+    }
+  }
+
+  // All over the grid: lines of constant u, or v.
+  std::vector<double> FindLinesBetween(bool ofU) const {
+    constexpr double kNear = 0.25;  // nothing turns by more from one line to the next
+    const std::vector<double>&lines = ofU ? us_ : vs_, &across = ofU ? vs_ : us_;
+    std::vector<double> added;
+    for (int i = 0; i + 1 < static_cast<int>(lines.size()); ++i) {
+      const std::size_t first = added.size();
+      const double begin = lines[i], step = lines[i + 1] - begin;
+      for (int j = 0; j < static_cast<int>(across.size()); ++j) {
+        const double atLow = towards_[ofU ? At(i, j) : At(j, i)],
+                     atHigh = towards_[ofU ? At(i + 1, j) : At(j, i + 1)];
+        if (IsPositive(atLow) != IsPositive(atHigh) || std::min(std::abs(atLow), std::abs(atHigh)) > kNear)
+          continue;
+        auto towardsAt = [&](double at) {
+          return TowardsAt(ofU ? Vec{at, across[j], 0} : Vec{across[j], at, 0});
+        };
+        // What parts two outlines at one place mostly does so beside it, too.
+        if (std::any_of(added.begin() + first, added.end(),
+                        [&](double at) { return IsPositive(towardsAt(at)) != IsPositive(atLow); }))
+          continue;
+        const std::optional<double> ratio =
+            FindDip(atLow, atHigh, [&](double ratio) { return towardsAt(begin + ratio * step); });
+        if (ratio) added.push_back(begin + *ratio * step);
+      }
+    }
+    return added;
+  }
+
+  // A ratio at which a function looks to the other side than at 0 and 1, where it looks to the same.
+  template <class Towards>
+  static std::optional<double> FindDip(double atLow, double atHigh, const Towards& towardsAt) {
+    constexpr double kClear = 0.02;  // so much a parabola may be off
+    const double sign = IsPositive(atLow) ? 1 : -1;
+    struct {
+      double ratio, height;
+    } a = {0, atLow * sign}, b = {0.5, towardsAt(0.5) * sign}, c = {1, atHigh * sign};
+    if (b.height < 0) return b.ratio;
+    for (int step = 0; step < 5; ++step) {
+      // The lowest point of the parabola through all three.
+      const double rise = (b.height - a.height) / (b.ratio - a.ratio),
+                   bend = ((c.height - b.height) / (c.ratio - b.ratio) - rise) / (c.ratio - a.ratio);
+      const double lowest = (a.ratio + b.ratio - rise / bend) / 2;
+      if (!(bend > 0 && lowest > 0 && lowest < 1)) return {};
+      const double height = a.height + (lowest - a.ratio) * (rise + bend * (lowest - b.ratio));
+      if (height > kClear) return {};
+      if (std::min({std::abs(lowest - a.ratio), std::abs(lowest - b.ratio), std::abs(lowest - c.ratio)}) <
+          1e-4)
+        return {};
+      const double found = towardsAt(lowest);
+      if (IsPositive(found) != (sign > 0)) return lowest;
+      // It takes the place of the farther end.
+      (lowest - a.ratio > c.ratio - lowest ? a : c) = {lowest, found * sign};
+      if (a.ratio > b.ratio) std::swap(a, b);
+      if (b.ratio > c.ratio) std::swap(b, c);
+    }
+    return {};
+  }
+
+  double TowardsAtNewCorner(int i, int j) const {
+    const bool isOn[] = {i == 0, i == width_ - 1, j == 0, j == height_ - 1};
+    for (int side = 0; side < 4; ++side) {
+      if (!isOn[side] || !sides_[side].normal) continue;
+      if (const double towards = *sides_[side].normal * direction_; std::abs(towards) > kFromSide)
+        return towards;
+    }
+    return TowardsAt({us_[i], vs_[j], 0});
+  }
+
+  void LaySides() {
+    width_ = static_cast<int>(us_.size());
+    height_ = static_cast<int>(vs_.size());
+    const int firsts[] = {0, width_ - 1, 0, At(0, height_ - 1)};
+    for (int i = 0; i < 4; ++i) {
+      sides_[i].first = firsts[i];
+      sides_[i].step = i < 2 ? width_ : 1;
+      sides_[i].count = i < 2 ? height_ : width_;
+    }
+  }
+
   void FindCrossings() {
     alongU_.assign(towards_.size(), -1);
     alongV_.assign(towards_.size(), -1);
     for (int j = 0; j < height_; ++j) {
       for (int i = 0; i < width_; ++i) {
-        if (i + 1 < width_) alongU_[grid_.At(i, j)] = Cross(i, j, i + 1, j);
-        if (j + 1 < height_) alongV_[grid_.At(i, j)] = Cross(i, j, i, j + 1);
+        if (i + 1 < width_) alongU_[At(i, j)] = Cross(i, j, i + 1, j);
+        if (j + 1 < height_) alongV_[At(i, j)] = Cross(i, j, i, j + 1);
       }
     }
   }
 
   int Cross(int i, int j, int k, int l) {
-    double atLow = towards_[grid_.At(i, j)], atHigh = towards_[grid_.At(k, l)];
+    double atLow = towards_[At(i, j)], atHigh = towards_[At(k, l)];
     if (IsPositive(atLow) == IsPositive(atHigh)) return -1;
-    const PatchBorder border(grid_.grid_, walker_, i, j, k, l);
-    const Vec from = {us_[i], vs_[j], 0}, step = Vec{us_[k], vs_[l], 0} - from;
+    const Vec from = {us_[i], vs_[j], 0}, to = {us_[k], vs_[l], 0}, step = to - from;
+    if (hasAddedLines_) {
+      const Vec zero = FindZero(from, to, atLow, atHigh);
+      crossings_.push_back({zero, walker_.At(zero).point});
+      return static_cast<int>(crossings_.size()) - 1;
+    }
+    const PatchBorder border(surface_.grid_, walker_, i, j, k, l);
     auto towardsAt = [&](double ratio) {
       const Vec exact = from + step * ratio, place = Within(exact);
       const bool isOnBorder = i == k ? place.x == exact.x : place.y == exact.y;
@@ -448,8 +598,7 @@ class Patches::Tracer {
   void LinkCrossings() {
     for (int j = 0; j + 1 < height_; ++j) {
       for (int i = 0; i + 1 < width_; ++i) {
-        int sides[] = {alongU_[grid_.At(i, j)], alongV_[grid_.At(i + 1, j)], alongU_[grid_.At(i, j + 1)],
-                       alongV_[grid_.At(i, j)]};
+        int sides[] = {alongU_[At(i, j)], alongV_[At(i + 1, j)], alongU_[At(i, j + 1)], alongV_[At(i, j)]};
         int found[4], count = 0;
         for (int side : sides)
           if (side >= 0) found[count++] = side;
@@ -457,7 +606,7 @@ class Patches::Tracer {
         if (count == 4) {
           // A saddle: the middle tells which corners belong together.
           Vec middle = {(us_[i] + us_[i + 1]) / 2, (vs_[j] + vs_[j + 1]) / 2, 0};
-          bool withFirst = IsPositive(TowardsAt(middle)) == IsPositive(towards_[grid_.At(i, j)]);
+          bool withFirst = IsPositive(TowardsAt(middle)) == IsPositive(towards_[At(i, j)]);
           Link(sides[0], sides[withFirst ? 1 : 3]);
           Link(sides[2], sides[withFirst ? 3 : 1]);
         }
@@ -467,15 +616,15 @@ class Patches::Tracer {
 
   // Where the surface meets itself, an outline goes on at the other side of the grid.
   void LinkAcrossSeams() {
-    for (int j = 0; j < height_ && grid_.sides_[0].isSeam; ++j)
-      LinkSamePoint(alongV_[grid_.At(0, j)], alongV_[grid_.At(width_ - 1, j)]);
-    for (int i = 0; i < width_ && grid_.sides_[2].isSeam; ++i)
-      LinkSamePoint(alongU_[grid_.At(i, 0)], alongU_[grid_.At(i, height_ - 1)]);
+    for (int j = 0; j < height_ && sides_[0].isSeam; ++j)
+      LinkSamePoint(alongV_[At(0, j)], alongV_[At(width_ - 1, j)]);
+    for (int i = 0; i < width_ && sides_[2].isSeam; ++i)
+      LinkSamePoint(alongU_[At(i, 0)], alongU_[At(i, height_ - 1)]);
   }
 
   // An outline that reaches a pole leaves it on the other side.
   void LinkAcrossPoles() {
-    for (const Side& side : grid_.sides_) {
+    for (const Side& side : sides_) {
       if (!side.isPole) continue;
       std::vector<int> found;
       for (int n = 0, point = side.first; n + 1 < side.count; ++n, point += side.step)
@@ -517,7 +666,7 @@ class Patches::Tracer {
   void AddOutline(const std::vector<int>& line, bool closes) {
     // Around a pole, where steps across mean nothing, it stays beside them.
     const bool hasPole =
-        std::any_of(grid_.sides_.begin(), grid_.sides_.end(), [](const Side& side) { return side.isPole; });
+        std::any_of(sides_.begin(), sides_.end(), [](const Side& side) { return side.isPole; });
     const int depth = hasPole ? 0 : 8;
     Way way;
     for (std::size_t i = 0; i + 1 < line.size(); ++i) {
@@ -569,7 +718,7 @@ class Patches::Tracer {
   bool FindBeside(const Vec& from, const Vec& to, Vec& found) const {
     constexpr double kFirst = 0.1, kGrowth = 1.5, kFarthest = 30;
     Vec middle = (from + to) * 0.5, aside = {from.y - to.y, to.x - from.x, 0};
-    const Vec &low = grid_.parameters_.low, &high = grid_.parameters_.high;
+    const Vec &low = surface_.parameters_.low, &high = surface_.parameters_.high;
     struct {
       Vec place;
       double towards;
@@ -603,7 +752,7 @@ class Patches::Tracer {
   Curve::Knot FollowAt(const Vec& from, const Vec& step, const Vec& aside, double ratio, double t,
                        std::vector<Curve::Knot>& onSurface, bool& isLost) const {
     Vec foot = from + step * ratio;
-    const Vec &low = grid_.parameters_.low, &high = grid_.parameters_.high;
+    const Vec &low = surface_.parameters_.low, &high = surface_.parameters_.high;
     auto slope = [&](const Vec& parameters, const Vec& direction, double towards) {
       constexpr double kStep = 1e-5;
       return (TowardsAt(parameters + direction * kStep) - towards) / kStep;
@@ -631,11 +780,13 @@ class Patches::Tracer {
     return {t, at.point, at.alongU * along.x + at.alongV * along.y};
   }
 
-  const Patches& grid_;
+  const Patches& surface_;
   Vec direction_;
-  const std::vector<double>&us_, &vs_;
+  std::vector<double> us_, vs_;  // the lines of the surface's grid, and those that came between
   Box within_{{-1e300, -1e300, 0}, {1e300, 1e300, 0}};  // parameters where outlines are looked for
-  int width_, height_;
+  int width_, height_;                                  // in corners
+  std::vector<Side> sides_;
+  bool hasAddedLines_ = false;
   std::vector<Outline>& outlines_;
   std::vector<double> towards_;  // at the grid's points
   std::vector<Crossing> crossings_;

@@ -50,7 +50,10 @@ double FindDepth(const TriangleMesh& mesh, int triangle, const Vec& place) {
     const double length = Dot2(along, along);
     const double at = length > 0 ? std::clamp(Dot2(way, along) / length, 0.0, 1.0) : 0;
     const double distance = Length2(way - along * at);
-    if (distance < nearest) nearest = distance, depth = from.z + along.z * at;
+    if (distance < nearest) {
+      nearest = distance;
+      depth = from.z + along.z * at;
+    }
   }
   return isInside ? Follow(points[corners[0]], mesh.GetNormal(triangle), place) : depth;
 }

@@ -412,37 +412,55 @@ class ShapeReader {
       for (int edge : faces_[face].edges) edges_[edge].isSolid = false;
   }
 
-  // The first face that a line meets must look towards its start.
   bool IsInsideOut(const std::vector<int>& faces) const {
-    Box box;
-    for (int face : faces)
-      for (int edge : faces_[face].edges)
-        if (const Edge& e = edges_[edge]; e.to > e.from)
-          for (double ratio : {0.0, 0.4, 0.7}) box.Add(e.curve.At(e.from + ratio * (e.to - e.from)));
-    std::vector<Hit> hits;
-    for (int attempt = 0; attempt < 8; ++attempt) {
-      // Any lines do that run through the middle and rarely along a symmetry of the body.
-      Vec size = box.high - box.low, aside = {0.0317 * attempt, -0.0213 * attempt, 0.0091 * attempt};
-      Vec through = box.Middle() + Vec{size.x * aside.x, size.y * aside.y, size.z * aside.z};
-      Vec direction = Vec{0.531 + 0.1 * attempt, 0.7717 - 0.07 * attempt, 0.3493}.Unit();
-      double nearest = 1e300, towards = 0;
-      bool isSure = true;
-      for (int position : faces) {
-        const Face& face = faces_[position];
-        Frame back = face.place.Inverted();
-        hits.clear();
-        face.surface.FindHits(back.Place(through), back.Turn(direction), hits);
-        for (const Hit& hit : hits) {
-          Region::Place place = face.region.Locate(hit.parameters, 1e-6);
-          isSure = isSure && place != Region::kBorder;
-          if (place != Region::kInside || hit.distance >= nearest) continue;
-          nearest = hit.distance;
-          towards = face.place.Turn(hit.normal) * direction * face.outwards;
-        }
-      }
-      if (isSure && nearest < 1e300) return towards > 0;
+    // Any lines do that run through the body and rarely along a symmetry of it. Through the middle of what
+    // encloses a bent body many miss it. Two of them have to agree: on a wavy face a line may seem to meet
+    // one of two places only.
+    constexpr int kAttempts = 16;
+    int lead = 0;
+    for (int attempt = 0; attempt < kAttempts && std::abs(lead) < 2; ++attempt) {
+      const Vec through = FindPointOn(faces[attempt * faces.size() / kAttempts], attempt);
+      const Vec direction = Vec{0.531 + 0.1 * attempt, 0.7717 - 0.07 * attempt, 0.3493}.Unit();
+      lead += FindSide(faces, through, direction);
     }
-    return false;
+    return lead > 0;
+  }
+
+  // The first face that a line meets must look towards its start, the last one away. 1 when it is the other
+  // way round, -1 when it is right, 0 when this line cannot tell.
+  int FindSide(const std::vector<int>& faces, const Vec& through, const Vec& direction) const {
+    std::vector<Hit> hits;
+    double first = 1e300, last = -1e300, atFirst = 0, atLast = 0;
+    int count = 0;
+    for (int position : faces) {
+      const Face& face = faces_[position];
+      const Frame back = face.place.Inverted();
+      hits.clear();
+      face.surface.FindHits(back.Place(through), back.Turn(direction), hits);
+      for (const Hit& hit : hits) {
+        const Region::Place place = face.region.Locate(hit.parameters, 1e-6);
+        if (place == Region::kBorder) return 0;
+        if (place == Region::kOutside) continue;
+        ++count;
+        const double towards = face.place.Turn(hit.normal) * direction * face.outwards;
+        if (hit.distance < first) first = hit.distance, atFirst = towards;
+        if (hit.distance > last) last = hit.distance, atLast = towards;
+      }
+    }
+    if (count % 2 == 1 || atFirst * atLast >= 0) return 0;
+    return atFirst > 0 ? 1 : -1;
+  }
+
+  // A little within one of its edges, or close to there where it bends; on a seam itself.
+  Vec FindPointOn(int face, int attempt) const {
+    const std::vector<int>& list = faces_[face].edges;
+    const Edge& edge = edges_[list[attempt % list.size()]];
+    const double t = edge.from + 0.37 * (edge.to - edge.from), step = 0.01 * (edge.to - edge.from);
+    const Use *first = uses_.data() + edge.firstUse, *end = first + edge.useCount;
+    const Use* use = std::find_if(first, end, [&](const Use& use) { return use.face == face; });
+    if (use == end) return edge.curve.At(t);
+    const Vec toLeft = use->normal.At(t) ^ edge.curve.Derivative(t);
+    return edge.curve.At(t) + toLeft * (use->isToLeft ? step : -step);
   }
 
   void TurnOver(const std::vector<int>& faces) {

@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <Bnd_Box.hxx>
 #include <ElCLib.hxx>
+#include <IntCurvesFace_Intersector.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <gp_Lin.hxx>
 #include <sstream>
@@ -203,28 +204,53 @@ class VekPrtHole : public VekPrtShape {
     gp_Lin axis(vek::ReadTriple(Self(), "Position"), vek::ReadTriple(Self(), "Direction"));
     Bnd_Box box;
     if (!body.IsNull()) BRepBndLib::Add(body.Shape(), box);
-    axis.SetLocation(FindEntry(axis, body));
+    const double diameter = values.GetDouble("Diameter");
     double depth = values.GetDouble("Depth");
+    const TopoDS_Face entered = GoToEntry(body, axis);
     if (depth <= 0)
       depth = box.IsVoid() ? 1 : axis.Location().Distance(box.CornerMin()) + std::sqrt(box.SquareExtent());
-    return vek::Cylinder(Context(), gp_Ax2(axis.Location(), axis.Direction()), values.GetDouble("Diameter"),
-                         depth);
+    const double before = entered.IsNull() ? 0 : MeasureMouth(entered, axis, diameter / 2);
+    return vek::Cylinder(Context(), gp_Ax2(ElCLib::Value(-before, axis), axis.Direction()), diameter,
+                         depth + before);
   }
 
  private:
   // Where the axis enters the material, next to the position: it moves with the face that it lies on.
-  static gp_Pnt FindEntry(const gp_Lin& axis, const NamedShape& body) {
-    if (body.IsNull()) return axis.Location();
+  static TopoDS_Face GoToEntry(const NamedShape& body, gp_Lin& axis) {
+    if (body.IsNull()) return {};
     IntCurvesFace_ShapeIntersector crossings;
     crossings.Load(body.Shape(), Precision::Confusion());
     crossings.Perform(axis, RealFirst(), RealLast());
     double nearest = RealLast();
+    TopoDS_Face entered;
     for (int i = 1; i <= crossings.NbPnt(); ++i)
       if (crossings.Transition(i) == IntCurveSurface_In &&
-          std::abs(crossings.WParameter(i)) < std::abs(nearest))
+          std::abs(crossings.WParameter(i)) < std::abs(nearest)) {
         nearest = crossings.WParameter(i);
-    return nearest == RealLast() ? axis.Location() : ElCLib::Value(nearest, axis);
+        entered = crossings.Face(i);
+      }
+    if (!entered.IsNull()) axis.SetLocation(ElCLib::Value(nearest, axis));
+    return entered;
   }
+
+  // How far the face comes towards the drill beside the axis: where that enters aslant, or from within a
+  // bore.
+  static double MeasureMouth(const TopoDS_Face& face, const gp_Lin& axis, double radius) {
+    constexpr int kSides = 24;
+    const gp_Ax2 frame(axis.Location(), axis.Direction());
+    IntCurvesFace_Intersector crossings(face, Precision::Confusion());
+    double farthest = 0;
+    for (int side = 0; side < kSides; ++side) {
+      const gp_Lin beside(ElCLib::CircleValue(2 * VekPI * side / kSides, frame, radius), axis.Direction());
+      crossings.Perform(beside, -kMostSlanted * radius, 0);
+      for (int i = 1; i <= crossings.NbPnt(); ++i)
+        if (crossings.Transition(i) == IntCurveSurface_In)
+          farthest = std::max(farthest, -crossings.WParameter(i));
+    }
+    const double betweenSides = farthest * 0.01;
+    return farthest < Precision::Confusion() ? 0 : farthest + betweenSides;
+  }
+  static constexpr double kMostSlanted = 10;
 };
 VEK_EXTENSION(VekPrtHole, VekCodeExtension, "Hole")
 

@@ -212,7 +212,11 @@ HRESULT VekPrdScripting::GetItem(const VARIANT& id, VekIABase** item) {
   if (isNamed)
     for (position = 1; position <= items.count; ++position)
       if (const VekIAlias_var named = items.getNamed(position); named && named->GetAlias() == name) break;
-  if (position < 1 || position > items.count) return E_INVALIDARG;
+  if (position < 1 || position > items.count) {
+    const std::string last = "the number of the last item is " + std::to_string(items.count);
+    VekExplainRefusal(isNamed ? "there is no item of this name" : last.c_str());
+    return E_INVALIDARG;
+  }
   return VekIABase_var(items.get(position)).GiveTo(item);
 }
 

@@ -51,6 +51,12 @@ std::string GetFirstSentence(const std::string& text) {
   return end == std::string::npos ? text : text.substr(0, end + 1);
 }
 
+// What sets a single value says nothing else than what that means.
+std::string Summarise(const ScriptOperation& operation) {
+  if (!operation.text.empty()) return GetFirstSentence(operation.text);
+  return operation.taken.size() == 1 ? operation.taken[0].meaning : "";
+}
+
 const char* DescribeInterface(const std::string& name) {
 #define INTERFACE(name, text) {#name, text},
 #define OPERATION(...)
@@ -87,7 +93,8 @@ std::string WriteManual(const std::vector<const ScriptOperation*>& operations) {
     interfaceName = operation->interfaceName;
     manual +=
         Wrap(std::string(operation->name) + "(" + ListNames(operation->taken) + ")", kIndent, 3 * kIndent);
-    if (!operation->text.empty()) manual += Wrap(GetFirstSentence(operation->text), 2 * kIndent, 2 * kIndent);
+    const std::string text = Summarise(*operation);
+    if (!text.empty()) manual += Wrap(text, 2 * kIndent, 2 * kIndent);
   }
   return manual;
 }

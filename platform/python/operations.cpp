@@ -28,10 +28,19 @@ std::string DescribeValue(py::handle given) {
   const std::string text = ReadText(whole[py::slice(0, kLongest, 1)]);
   return py::len(whole) > kLongest ? text + "…" : text;
 }
+// A sentence that follows on others; empty when nothing was given.
 std::string DescribeValues(const std::vector<py::handle>& given) {
   std::string text;
   for (const py::handle one : given) text += (text.empty() ? "" : ", ") + DescribeValue(one);
-  return "(" + text + ")";
+  return text.empty() ? "" : " It was given (" + text + ").";
+}
+
+// The likeliest mistake: each point, or direction, as a list of its own.
+bool IsListOfLists(py::handle given) {
+  if (!PySequence_Check(given.ptr()) || py::isinstance<py::str>(given)) return false;
+  const auto first = py::reinterpret_steal<py::object>(PySequence_GetItem(given.ptr(), 0));
+  PyErr_Clear();  // it may be empty, or odd
+  return first && PySequence_Check(first.ptr()) && !py::isinstance<py::str>(first);
 }
 
 // Sorts them by the types of the operation: those that scripts give, and those that they get back.
@@ -64,10 +73,10 @@ py::object GiveBack(const std::tuple<Argument<Types>...>& arguments) {
 }
 
 std::string ExplainFailure(HRESULT answer, std::size_t given) {
-  if (answer == E_INVALIDARG && given == 1) return "this value makes no sense here.";
-  if (answer == E_INVALIDARG) return "one of these values makes no sense here.";
+  if (answer == E_INVALIDARG && given == 1) return "its value makes no sense here.";
+  if (answer == E_INVALIDARG) return "one of its values makes no sense here.";
   if (answer == E_NOTIMPL) return "there is no such thing for this object.";
-  return given ? "it can't be done with them." : "it can't be done as things are.";
+  return given ? "it can't be done with these values." : "it can't be done as things are.";
 }
 
 // What an operation takes and gives back follows from its signature, their names and meaning from its header.
@@ -85,7 +94,8 @@ ScriptOperation DescribeOperation(const char* name, HRESULT (Interface::*functio
         const std::size_t place = next++;
         if (!argument.Read(given[place]))
           RaiseSentence("Value " + std::to_string(place + 1) + " of " + name + ", " + taken[place].name +
-                        ", must be " + taken[place].kind + ", and not " + DescribeValue(given[place]) + ".");
+                        ", must be " + taken[place].kind + ", and not " + DescribeValue(given[place]) +
+                        (IsListOfLists(given[place]) ? ". Write all of them in one row." : "."));
       }
     };
     std::apply([&](auto&... argument) { (read(argument), ...); }, arguments);
@@ -106,7 +116,7 @@ ScriptOperation DescribeOperation(const char* name, HRESULT (Interface::*functio
     } catch (const VekErrorPtr<VekError>& error) {
       reason = error->GetNLSMessage().ToStdString();
     }
-    RaiseSentence(std::string(name) + " refuses " + DescribeValues(given) + ": " + reason);
+    RaiseSentence(std::string(name) + " refuses: " + reason + DescribeValues(given));
   };
   return operation;
 }

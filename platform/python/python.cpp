@@ -85,6 +85,19 @@ static std::vector<const ScriptOperation*> ListOperationsOf(const PythonObject& 
   return operations;
 }
 
+static py::list ListNamesOf(const PythonObject& self) {
+  py::list names;
+  for (const ScriptOperation* operation : ListOperationsOf(self)) names.append(operation->name);
+  return names;
+}
+
+// For a name that is nearly right, the one that may be meant.
+static std::string Propose(const PythonObject& self, const std::string& name) {
+  if (name.starts_with("_")) return "";  // Python asks for many of those itself
+  const py::list found = py::module_::import("difflib").attr("get_close_matches")(name, ListNamesOf(self), 1);
+  return found.empty() ? "" : ", but " + found[0].cast<std::string>();
+}
+
 static py::object FindOperation(const py::object& self, const std::string& name) {
   const PythonObject& object = self.cast<PythonObject&>();
   for (const ScriptOperation* operation : ListOperationsOf(object))
@@ -93,18 +106,14 @@ static py::object FindOperation(const py::object& self, const std::string& name)
           py::module_::import(kModule).attr(operation->interfaceName).attr(operation->name);
       return py::reinterpret_steal<py::object>(PyMethod_New(function.ptr(), self.ptr()));
     }
-  throw py::attribute_error(DescribeObject(object) + " has no operation " + name);
+  throw py::attribute_error(DescribeObject(object) + " has no operation " + name + Propose(object, name));
 }
 
 PYBIND11_EMBEDDED_MODULE(plendor, module) {
+  module.doc() = "Ask for help on the objects that a script finds: sheet, model, material and properties.";
   py::class_<PythonObject>(module, "Object")
       .def("__getattr__", &FindOperation)
-      .def("__dir__",
-           [](const PythonObject& self) {
-             py::list names;
-             for (const ScriptOperation* operation : ListOperationsOf(self)) names.append(operation->name);
-             return names;
-           })
+      .def("__dir__", &ListNamesOf)
       .def_property_readonly("__doc__",
                              [](const PythonObject& self) { return WriteManual(ListOperationsOf(self)); })
       .def("__repr__", &DescribeObject)

@@ -1,5 +1,6 @@
 #include "platform/python/script_values.h"
 
+#include <cmath>
 #include <limits>
 
 py::object ToPython(const VekBaseUnknown_var& object) {
@@ -20,7 +21,7 @@ std::string ReadText(py::handle given) {
 
 static std::optional<double> ReadNumber(py::handle given) {
   const double number = PyFloat_AsDouble(given.ptr());
-  if (!PyErr_Occurred()) return number;
+  if (!PyErr_Occurred() && std::isfinite(number)) return number;
   PyErr_Clear();
   return std::nullopt;
 }
@@ -57,7 +58,15 @@ bool Argument<unsigned>::Read(py::handle given) {
   value = static_cast<unsigned>(withSign);
   return fits;
 }
+// Those of numpy are no whole numbers.
+static bool IsForeignBoolean(py::handle given) {
+  return std::string(Py_TYPE(given.ptr())->tp_name).starts_with("numpy.bool");
+}
 bool Argument<VARIANT_BOOL>::Read(py::handle given) {
+  if (IsForeignBoolean(given)) {
+    value = PyObject_IsTrue(given.ptr()) ? VARIANT_TRUE : VARIANT_FALSE;
+    return true;
+  }
   long long number = 0;
   if (!ReadInteger(given, number)) return false;
   value = number ? VARIANT_TRUE : VARIANT_FALSE;

@@ -60,7 +60,7 @@ struct Argument<std::int16_t> : GivenArgument<std::int16_t> {
 // Colours alone have no sign. Scripts of old write a red as the negative number that has its bits.
 template <>
 struct Argument<unsigned> : GivenArgument<unsigned> {
-  static constexpr const char* kind = "a colour";
+  static constexpr const char* kind = "a colour as a whole number";
   bool Read(py::handle given);
 };
 template <>

@@ -71,12 +71,21 @@ HRESULT VekBaseObject::put_Name(const char16_t* name) {
   return S_OK;
 }
 
+HRESULT VekBaseObject::GetItem(const VARIANT&, VekIABase**) {
+  VekExplainRefusal("it consists of nothing that scripts could use");
+  return E_NOTIMPL;
+}
+
 static thread_local VekUnicodeString theRefusal;
 void VekExplainRefusal(const VekUnicodeString& reason) {
   theRefusal = reason;
 }
 VekUnicodeString VekTakeRefusal() {
   return std::exchange(theRefusal, {});
+}
+bool VekDemand(bool holds, const char* otherwise) {
+  if (!holds) VekExplainRefusal(otherwise);
+  return holds;
 }
 
 static int theReturnedCalls = 0;

@@ -47,8 +47,9 @@ class VekIABase : public virtual VekBaseUnknown {
   virtual HRESULT get_Application(VekIABase** application) = 0;
   virtual HRESULT get_Parent(VekIABase** parent) = 0;
   virtual HRESULT get_Name(BSTR* name) = 0;
+  // Messages call the object so.
   virtual HRESULT put_Name(const char16_t* name) = 0;
-  // What the object consists of, one by one: a product of its parts.
+  // What the object consists of, one by one: a product of its parts. Fails after the last one.
   //   id   the number of the item, from 1 on, or its name
   virtual HRESULT GetItem(const VARIANT& id, VekIABase** item) = 0;
 };
@@ -73,7 +74,7 @@ class VekBaseObject : public virtual VekIABase {
   HRESULT get_Parent(VekIABase** parent) override { return E_NOTIMPL; }
   HRESULT get_Name(BSTR* name) override;
   HRESULT put_Name(const char16_t* name) override;
-  HRESULT GetItem(const VARIANT& id, VekIABase** item) override { return E_NOTIMPL; }
+  HRESULT GetItem(const VARIANT& id, VekIABase** item) override;
 };
 
 // Operations that refuse say why, so that the author of the script hears it: the last reason counts. Whoever
@@ -81,6 +82,8 @@ class VekBaseObject : public virtual VekIABase {
 // is none.
 void VekExplainRefusal(const VekUnicodeString& reason);
 VekUnicodeString VekTakeRefusal();
+// Whether that holds. If not, the reason is that the script hears: "the side must be 0 or 1".
+bool VekDemand(bool holds, const char* otherwise);
 
 // Around each operation of a scripting interface, with its number there.
 void ExitBeforeCall(VekBaseUnknown* object, int operation);

@@ -38,6 +38,7 @@ VEK_FEATURE_TYPES(sketch, {.name = "SketchElement"},
 VEK_EXTENSION(VekESketchElement, VekCodeExtension, "SketchElement")
 VEK_ANSWERS(VekESketchElement, VekISketchElement)
 VEK_ANSWERS(VekESketchElement, VekIMove2D)
+VEK_ANSWERS(VekESketchElement, VekIMovePoints2D)
 VEK_ANSWERS(VekESketchElement, VekI2DProperties)
 
 VEK_EXTENSION(VekESketchPoint, VekCodeExtension, kSketchPoint)
@@ -85,6 +86,13 @@ HRESULT VekESketchElement::GetSketch(const IID& iid, void** out) {
   return father ? father->QueryInterface(iid, out) : E_FAIL;
 }
 
+// Of an element that is made of points.
+static HRESULT MoveAll(VekBaseUnknown* element, const VekPointMotion& move) {
+  const VekFields fields(element);
+  const VekRawColldouble values = fields.GetDoubles(kCoordinates);
+  return fields.SetDoubles(kCoordinates, VekMovePoints(values, values.Size() / 2, move));
+}
+
 HRESULT VekESketchElement::Move(const VekMathTransformation2D& transformation) {
   VekBaseUnknown* element = GetImpl(0);
   VekFields fields(element);
@@ -115,12 +123,19 @@ HRESULT VekESketchElement::Move(const VekMathTransformation2D& transformation) {
     factory->Remove(curve, 1);
     return S_OK;
   }
-  for (int i = 1; i + 1 <= values.Size(); i += 2) {
-    VekMathPoint2D point = transformation * VekMathPoint2D(values[i], values[i + 1]);
-    values[i] = point.GetX();
-    values[i + 1] = point.GetY();
+  return MoveAll(element, [&](const VekMathPoint2D& point) { return transformation * point; });
+}
+
+// Curves that are not made of points go with the middle of what is seen of them.
+HRESULT VekESketchElement::MovePoints(const VekPointMotion& move) {
+  const IDMCurve2D_var curve = GetImpl(0);
+  double low[2], high[2];
+  if ((VekI2DCircle_var(curve) || VekHandle<VekESketchFreeCurve>(curve)) &&
+      SUCCEEDED(curve->GetBoundingBox(low, high))) {
+    const VekMathPoint2D middle((low[0] + high[0]) / 2, (low[1] + high[1]) / 2);
+    return Move(VekMathTransformation2D(move(middle) - middle));
   }
-  return fields.SetDoubles(kCoordinates, values);
+  return MoveAll(GetImpl(0), move);
 }
 
 // ---- Points ----

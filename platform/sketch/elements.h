@@ -3,6 +3,7 @@
 
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/runtime/object_services.h"
+#include "platform/sketch/point_motion.h"
 #include "platform/sketch/sketches.h"
 
 // Feature types, and the attribute that holds coordinates.
@@ -17,11 +18,15 @@ inline constexpr char kCoordinates[] = "Coordinates";
 inline constexpr char kSource[] = "Source";  // the imported geometry that a reference stands for
 
 // What all elements answer.
-class VekESketchElement : public VekISketchElement, public VekIMove2D, public VekI2DProperties {
+class VekESketchElement : public VekISketchElement,
+                          public VekIMove2D,
+                          public VekIMovePoints2D,
+                          public VekI2DProperties {
   VEK_COMPONENT(VekESketchElement)
  public:
   HRESULT GetSketch(const IID& iid, void** out) override;
   HRESULT Move(const VekMathTransformation2D& transformation) override;
+  HRESULT MovePoints(const VekPointMotion& move) override;
   HRESULT Reserved1() override { return E_NOTIMPL; }
   HRESULT Reserved2() override { return E_NOTIMPL; }
   HRESULT ResetProperties(VekBaseUnknown* = nullptr) override { return S_OK; }

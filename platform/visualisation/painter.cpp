@@ -394,7 +394,8 @@ void Painter::AddText(const Vek2DTextGP& text) {
   label.angle = std::atan2(v, u);
   Here().Apply(position[0], position[1], label.x, label.y);
   double drop = label.height * text.GetVertical() / 2;
-  label.x += drop * std::sin(label.angle), label.y -= drop * std::cos(label.angle);
+  label.x += drop * std::sin(label.angle);
+  label.y -= drop * std::cos(label.angle);
   label.horizontal = text.GetHorizontal();
   label.text = CleanText(text.GetText().ToStdString());
   label.kind = kind_ == VekDrawnKind::Unknown ? VekDrawnKind::Text : kind_;

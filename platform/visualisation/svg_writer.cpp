@@ -41,7 +41,8 @@ class SvgWriter {
     constexpr double kFarthest = 1e9;  // beyond any sheet
     const double written = std::isnan(value) ? 0 : std::clamp(value, -kFarthest, kFarthest);
     long long thousandths = std::llround(written * 1000);
-    if (thousandths < 0) out_ += '-', thousandths = -thousandths;
+    if (thousandths < 0) out_ += '-';
+    thousandths = std::abs(thousandths);
     char digits[24];
     char* end = digits + sizeof digits;
     char* begin = end;

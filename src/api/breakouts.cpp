@@ -10,6 +10,7 @@
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
+#include "platform/runtime/scripting.h"
 #include "view_feature/view_operators.h"
 
 // ---- Breakouts ----
@@ -34,7 +35,7 @@ HRESULT VekEDftGenViewModification::AddBreakoutFromPolygon(const VekListVal<VekM
   VekISpecObject_var(static_cast<VekISketch*>(profile))->Update();
   VekIHlrView_var feature = GetImpl(0);
   const std::unique_ptr<VekDraftingBox3D> content(feature ? feature->GetBox3D() : nullptr);
-  if (!content || content->IsEmpty()) return E_FAIL;
+  if (!VekDemand(content && !content->IsEmpty(), "the view shows nothing")) return E_FAIL;
   const VekMathPlane before = GetPlaneBefore(*content, parameters->GetProjectionPlane());
   return AddBreakoutFromSketch(profile, before.GetNormal(), depth, before, update);
 }
@@ -79,7 +80,7 @@ HRESULT VekEDftGenViewModification::CopyBreakoutsTo(VekIView* target, bool updat
   const VekIGenerSpec_var parameters = View();
   if (!parameters || target->GetViewKind() != 0) return E_FAIL;
   const VekListValVekISpecObject_var breakouts = parameters->GetBreakouts();
-  if (!breakouts.Size()) return E_FAIL;
+  if (!VekDemand(breakouts.Size(), "the view has no breakout")) return E_FAIL;
   int locked = 0;
   HRESULT rc = VekDfuDSVToolbox::GetLockStatus(target, locked, 0);
   if (!locked)
@@ -117,6 +118,7 @@ HRESULT VekEDftGenViewModification::CopyBox3DTo(VekIDftView* target, bool update
   VekMathPoint corner, ends[3];
   int type = 0, mode = 0;
   HRESULT rc = own->GetBox3DPoints(&corner, &ends[0], &ends[1], &ends[2]);
+  VekDemand(SUCCEEDED(rc), "the view has no box");
   if (SUCCEEDED(rc)) rc = own->GetBox3DClipping(&type, &mode);
   if (SUCCEEDED(rc)) rc = other->SetBox3DPoints(corner, ends[0], ends[1], ends[2]);
   if (SUCCEEDED(rc)) rc = other->SetBox3DClipping(type, mode);

@@ -11,6 +11,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/services.h"
+#include "platform/runtime/scripting.h"
 #include "view_feature/view_operators.h"
 
 namespace {
@@ -78,7 +79,7 @@ HRESULT VekEDftGenViewModification::AddBreak(VekMathPoint2D& first, VekMathPoint
     GetPointInUnbreakView(view, VekMathPoint2D(second), second);
   }
   BreakPlace place{direction ? VekMathVector2D(0, 1) : VekMathVector2D(1, 0), 0, 0, GetUnbrokenBox(view)};
-  if (place.box.IsEmpty()) return E_FAIL;
+  if (!VekDemand(!place.box.IsEmpty(), "the view shows nothing")) return E_FAIL;
   const VekMathPoint2D origin;
   place.first = (first - origin) * place.direction;
   place.second = (second - origin) * place.direction;
@@ -86,16 +87,20 @@ HRESULT VekEDftGenViewModification::AddBreak(VekMathPoint2D& first, VekMathPoint
   const double low = (place.box.GetLow() - origin) * place.direction - tolerance,
                high = (place.box.GetHigh() - origin) * place.direction + tolerance;
   const auto [start, end] = std::minmax(place.first, place.second);
-  if (!std::isfinite(end - start) || end - start < tolerance || start < low || end > high)
+  if (!VekDemand(end - start >= tolerance, "the break ends where it begins") ||
+      !VekDemand(start >= low && end <= high, "a break begins and ends within what the view shows"))
     return E_INVALIDARG;
 
   // All breaks of a view share a sketch, and the direction in which it becomes shorter.
   const VekIDrwBreakView_var broken = parameters->GetBreakView();
-  if (broken && std::abs(broken->GetDirection() ^ place.direction) > tolerance) return E_FAIL;
+  const bool runsElsewhere = broken && std::abs(broken->GetDirection() ^ place.direction) > tolerance;
+  if (!VekDemand(!runsElsewhere, "the view is broken in the other direction already")) return E_FAIL;
   BreaksRequest breaks = ReadBreaks(broken);
   breaks.direction = place.direction;
   breaks.breaks.push_back({nullptr, {first}, {second}});
-  if (breaks.LeavesNothing(low + tolerance, high - tolerance, tolerance)) return E_INVALIDARG;
+  if (!VekDemand(!breaks.LeavesNothing(low + tolerance, high - tolerance, tolerance),
+                 "the break leaves nothing of the view"))
+    return E_INVALIDARG;
   VekISketch_var sketch = broken ? broken->GetSketchSupport() : VekISketch_var();
   if (!sketch) sketch = NewProfile(view).Release();
   if (!sketch) return E_NOINTERFACE;
@@ -112,7 +117,7 @@ HRESULT VekEDftGenViewModification::RemoveBreakView(bool update) {
   const VekIView_var view = View();
   const VekIGenerSpec_var parameters = view;
   const VekIDrwBreakView_var broken = parameters ? parameters->GetBreakView() : VekISpecObject_var();
-  if (!broken) return E_FAIL;
+  if (!VekDemand(broken, "the view has no break")) return E_FAIL;
   const VekListValVekISpecObject_var marks = view->GetCallouts();
   for (int i = marks.Size(); i > 0; --i) {
     VekIDrwCallout_var mark = marks[i];

@@ -3,14 +3,19 @@
 #include "api/view_modification.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/services.h"
+#include "platform/runtime/scripting.h"
 #include "platform/visualisation/events.h"
 
-// The view has at most one detail operator, and that is not replaced. A profile that is not closed leaves the
-// view as it was.
+// The view has at most one detail operator, and that is not replaced.
+static bool CanBeClipped(VekIGenerSpec& parameters) {
+  return VekDemand(!parameters.GetDetail(), "the view is a detail, or clipped already");
+}
+
+// A profile that is not closed leaves the view as it was.
 static HRESULT Clip(const VekIDftView_var& view, int kind, const VekISketch_var& profile) {
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_NOINTERFACE;
-  if (parameters->GetDetail()) return E_FAIL;
+  if (!CanBeClipped(*parameters)) return E_FAIL;
   if (HRESULT rc = CheckOutline(profile, kind == VekDrwExactDetail); FAILED(rc)) return rc;
   if (HRESULT rc = parameters->CreateClipping(profile, nullptr, kind); FAILED(rc)) return rc;
   VekIDetail_var detail = parameters->GetDetail();
@@ -35,7 +40,7 @@ template <class Draw>
 static HRESULT ClipByNewProfile(const VekIDftView_var& view, int kind, bool update, Draw draw) {
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_NOINTERFACE;
-  if (parameters->GetDetail()) return E_FAIL;
+  if (!CanBeClipped(*parameters)) return E_FAIL;
   NewProfile profile((VekIView_var(view)));
   HRESULT rc = draw(profile);
   if (SUCCEEDED(rc)) rc = profile.Check(VekClosedProfile);

@@ -13,6 +13,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/features/services.h"
+#include "platform/runtime/scripting.h"
 #include "startup/switches.h"
 #include "view_spec/section_profile.h"
 
@@ -185,7 +186,9 @@ HRESULT CheckOutline(const VekISketch_var& profile, bool cutsBodies) {
       VekDftGenModelToolbox::AnalyzeSketch(profile, VekDftProfileOfCommand, VekClosedProfile, diagnosis);
   if (FAILED(rc)) return rc;
   const ViewRegion region = ReadRegion(profile, ViewRegion::kInside);
-  return EnclosesNothing(region) || (cutsBodies && CrossesItself(region.corners)) ? E_FAIL : rc;
+  const bool isGood = VekDemand(!EnclosesNothing(region), "the outline encloses nothing") &&
+                      VekDemand(!cutsBodies || !CrossesItself(region.corners), "the outline crosses itself");
+  return isGood ? rc : E_FAIL;
 }
 
 NewProfile::NewProfile(const VekISheet_var& sheet, const ReferenceView& reference) {

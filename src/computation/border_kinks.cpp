@@ -70,10 +70,82 @@ std::vector<double> Border::FindJoints(const std::vector<LineEnd>& ends, double 
   return joints;
 }
 
+struct SeenPiece {
+  VekMathPoint2D from, to;
+};
+
 }  // namespace
 
+// Not those that only touch each other.
+static bool Cross(const SeenPiece& a, const SeenPiece& b) {
+  const VekMathVector2D along = a.to - a.from, other = b.to - b.from;
+  return (along ^ (b.from - a.from)) * (along ^ (b.to - a.from)) < 0 &&
+         (other ^ (a.from - b.from)) * (other ^ (a.to - b.from)) < 0;
+}
+
+// But for what runs along the border itself.
+static std::vector<SeenPiece> ListBeside(const BorderPiece& piece, const std::vector<SeenLine>& lines,
+                                         double near, double reach) {
+  const VekMathDirection2D along(piece.to - piece.from);
+  const auto isOnBorder = [&](const VekMathPoint2D& point) {
+    return std::abs(along ^ (point - piece.from)) < near;
+  };
+  VekMathBox2D area(piece.from, piece.from);
+  area.AddPoint(piece.to);
+  area.Inflate(reach);
+  std::vector<SeenPiece> found;
+  for (const SeenLine& line : lines)
+    for (std::size_t i = 1; i < line.size(); ++i) {
+      VekMathBox2D box(line[i - 1], line[i - 1]);
+      box.AddPoint(line[i]);
+      if (area.Intersects(box) && !(isOnBorder(line[i - 1]) && isOnBorder(line[i])))
+        found.push_back({line[i - 1], line[i]});
+    }
+  return found;
+}
+
+// Of the kinks alone: lines may end on what is straight.
+static int CountCrossings(const BorderPiece& piece, const std::vector<SeenPiece>& others, double scale) {
+  constexpr double kNear = 0.001;
+  const std::vector<VekMathPoint2D> zigZag = TraceZigZag(piece.from, piece.to, scale);
+  const VekMathDirection2D along(piece.to - piece.from);
+  const auto isOff = [&](const VekMathPoint2D& point) {
+    return std::abs(along ^ (point - piece.from)) > kNear;
+  };
+  int count = 0;
+  for (std::size_t i = 1; i < zigZag.size(); ++i)
+    if (isOff(zigZag[i - 1]) || isOff(zigZag[i]))
+      for (const SeenPiece& other : others) count += Cross({zigZag[i - 1], zigZag[i]}, other);
+  return count;
+}
+
+// As near to the middle as can be.
+static std::vector<BorderPiece> KeepOffLines(const BorderPiece& piece, const std::vector<SeenLine>& lines,
+                                             double near, double scaleOnPaper) {
+  constexpr double kStepOnPaper = 1, kReachOnPaper = 4;
+  const std::vector<SeenPiece> beside = ListBeside(piece, lines, near, kReachOnPaper / scaleOnPaper);
+  const double length = piece.from.DistanceTo(piece.to);
+  const VekMathDirection2D along(piece.to - piece.from);
+  int fewest = CountCrossings(piece, beside, scaleOnPaper);
+  std::vector<BorderPiece> pieces{piece};
+  for (const double roomOnPaper : {12, 6}) {  // in the smaller one the kink is half as large
+    const double room = roomOnPaper / scaleOnPaper,
+                 farthest = (length - room) / 2 - kStepOnPaper / scaleOnPaper;
+    for (double aside = 0; aside <= farthest && fewest > 0; aside += kStepOnPaper / scaleOnPaper)
+      for (const double middle : {length / 2 - aside, length / 2 + aside}) {
+        const VekMathPoint2D from = piece.from + along * (middle - room / 2), to = from + along * room;
+        const int count = CountCrossings({from, to, true}, beside, scaleOnPaper);
+        if (count >= fewest) continue;
+        fewest = count;
+        pieces = {{from, to, true}, {piece.from, from, false}, {to, piece.to, false}};
+      }
+  }
+  return pieces;
+}
+
 std::vector<BorderPiece> PlaceKinks(const VekMathPoint2D& from, const VekMathPoint2D& to,
-                                    const std::vector<LineEnd>& ends, double near, double scaleOnPaper) {
+                                    const std::vector<LineEnd>& ends, const std::vector<SeenLine>& lines,
+                                    double near, double scaleOnPaper) {
   constexpr double kLonger = 0.02;  // of the border
   const Border border(from, to);
   const std::vector<Span> kinks = border.FindKinks(scaleOnPaper);
@@ -82,7 +154,8 @@ std::vector<BorderPiece> PlaceKinks(const VekMathPoint2D& from, const VekMathPoi
     return std::any_of(kinks.begin(), kinks.end(),
                        [&](const Span& kink) { return place > kink.start && place < kink.end; });
   };
-  if (std::none_of(joints.begin(), joints.end(), isInKink)) return {{from, to, true}};
+  if (std::none_of(joints.begin(), joints.end(), isInKink))
+    return KeepOffLines({from, to, true}, lines, near, scaleOnPaper);
   joints.push_back(border.GetLength());
   // Of equal stretches the leftmost or lowest one has it, whichever way the border runs.
   const VekMathVector2D way = to - from;
@@ -94,7 +167,8 @@ std::vector<BorderPiece> PlaceKinks(const VekMathPoint2D& from, const VekMathPoi
     const Span span{std::exchange(before, joint), joint};
     if (span.GetLength() > free.GetLength() + lead) free = span;
   }
-  std::vector<BorderPiece> pieces{{border.At(free.start), border.At(free.end), true}};
+  std::vector<BorderPiece> pieces =
+      KeepOffLines({border.At(free.start), border.At(free.end), true}, lines, near, scaleOnPaper);
   if (free.start > 0) pieces.push_back({from, border.At(free.start), false});
   if (free.end < border.GetLength()) pieces.push_back({border.At(free.end), to, false});
   return pieces;

@@ -80,9 +80,32 @@ static std::vector<LineEnd> ListVisibleEnds(const std::vector<VekIDrawItem_var>&
   return ends;
 }
 
+// The points along all that can be seen, but for other borders.
+static std::vector<SeenLine> ListVisibleLines(const std::vector<VekIDrawItem_var>& items) {
+  constexpr int kSteps = 16;
+  std::vector<SeenLine> lines;
+  for (const VekIDrawItem_var& item : items) {
+    VekPCurve* const curve = item->IsNull() ? nullptr : item->GetGeom();
+    if (!curve || !VekDrwIsDrawn(item->GetShowMode()) || VekDrwIsHiddenLine(item->GetShowMode()) ||
+        IsZigZag(item))
+      continue;
+    VekCrvLimits limits;
+    curve->GetLimits(limits);
+    const int steps = VekPLine_var(curve) ? 1 : kSteps;
+    SeenLine& points = lines.emplace_back();
+    for (int i = 0; i <= steps; ++i) {
+      VekSurParam point;
+      curve->EvalOnSurface(limits.GetParam(double(i) / steps), &point);
+      points.push_back(point);
+    }
+  }
+  return lines;
+}
+
 void MoveKinks(const std::vector<int>& borders, LinePieces& lines, double scaleOnPaper) {
   constexpr double kNear = 0.001;
-  std::vector<LineEnd> ends;  // listed for the first border
+  std::vector<LineEnd> ends;  // listed for the first border, as all lines
+  std::vector<SeenLine> visible;
   for (int border : borders) {
     const VekIDrawItem_var item = lines.GetItems()[border];
     int lineType = 1;
@@ -91,9 +114,12 @@ void MoveKinks(const std::vector<int>& borders, LinePieces& lines, double scaleO
       continue;
     const VekPLine_var line = item->GetGeom();
     if (!line) continue;
-    if (ends.empty()) ends = ListVisibleEnds(lines.GetItems());
+    if (ends.empty()) {
+      ends = ListVisibleEnds(lines.GetItems());
+      visible = ListVisibleLines(lines.GetItems());
+    }
     const std::vector<BorderPiece> pieces =
-        PlaceKinks(line->GetStart(), line->GetEnd(), ends, kNear, scaleOnPaper);
+        PlaceKinks(line->GetStart(), line->GetEnd(), ends, visible, kNear, scaleOnPaper);
     for (const BorderPiece& piece : pieces) {
       if (piece.isZigZag) continue;
       if (const VekIDrawItem_var straight = lines.Add(border, piece.from, piece.to))

@@ -349,6 +349,7 @@ static bool AreSame(const std::vector<VekMathPoint2D>& side, const std::vector<V
 }
 
 void VekDrwHRVComputer::NoteEnds(const Points& line) {
+  seenLines_.push_back(line);
   lineEnds_.push_back({line.front(), line[1]});
   lineEnds_.push_back({line.back(), line[line.size() - 2]});
 }
@@ -463,7 +464,8 @@ void VekDrwHRVComputer::DrawWall(const Wall& wall, double near) {
         TraceZigZag(wall.circle->center, wall.circle->radius, turn(line.front()), turn(line.back()), scale);
     look.lineType = kSolidLine;  // only straight lines are kept with a zig-zag of their own
   } else if (look.lineType == kZigZagLine) {
-    for (const BorderPiece& piece : PlaceKinks(line.front(), line.back(), lineEnds_, near, scale)) {
+    for (const BorderPiece& piece :
+         PlaceKinks(line.front(), line.back(), lineEnds_, seenLines_, near, scale)) {
       look.lineType = piece.isZigZag ? kZigZagLine : kSolidLine;
       if (piece.isZigZag) zigZags_.Add(piece.from, piece.to, scale);
       StoreLine({piece.from, piece.to}, false, wall.tag, wall.source, look);

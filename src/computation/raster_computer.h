@@ -148,7 +148,8 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   std::optional<SectionSteps> steps_;
   std::vector<BorderEdge> onBorders_;
   std::vector<LineEnd> lineEnds_;  // of all that is seen
-  Points crossings_;               // of borders of slices with edges that are seen, and with each other
+  std::vector<Points> seenLines_;
+  Points crossings_;  // of borders of slices with edges that are seen, and with each other
   ZigZagEnds zigZags_;
   std::map<Source, VekIDftHRVStabilizer_var> stabilizers_;
   bool drawsSmoothEdges_ = false, drawsHiddenLines_ = false, drawsCustomPointsOnly_ = false,

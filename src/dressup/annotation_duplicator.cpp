@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "links/generation_context.h"
 #include "platform/annotation/dimensions.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/coordinate_services.h"
@@ -15,6 +16,7 @@
 #include "platform/features/clipboard.h"
 #include "platform/features/services.h"
 #include "platform/runtime/paths.h"
+#include "platform/sketch/point_motion.h"
 #include "platform/sketch/sketches.h"
 #include "startup/switches.h"
 
@@ -203,7 +205,7 @@ class Construction {
 HRESULT Duplicator::DrawCenterLines(const VekIView_var& view, Objects& lines) const {
   const VekIDrwDressUpFactory_var factory = view;
   if (!VekAssert(factory && centers_.size() == radii_.size())) return E_UNEXPECTED;
-  constexpr double kHalfCross = 3.75, kInwards = -10;
+  constexpr double kHalfCross = 3.75;
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
   for (std::size_t i = 0; i < centers_.size(); ++i) {
     const VekMathPoint2D& center = centers_[i];
@@ -214,9 +216,7 @@ HRESULT Duplicator::DrawCenterLines(const VekIView_var& view, Objects& lines) co
       line = factory->CreateCenterLine(construction.AddPoint(center));
       if (line) VekDrwAxisLineServices::ModifyCenterLine(line, center, kHalfCross);
     } else {
-      line = factory->CreateCenterLine(construction.AddPoint(center - VekMathVector2D(radius, 0)),
-                                       construction.AddCircle(center, radius));
-      if (line) line->SetExtensions(kInwards, VekPI * radius, kInwards, VekPI * radius);
+      line = factory->CreateCenterLine(construction.AddPoint(center), construction.AddCircle(center, radius));
     }
     if (!VekAssert(line)) continue;
     line->SetReferenceFeature(nullptr);
@@ -452,26 +452,15 @@ bool Duplicator::MoveLeaders(VekBaseUnknown* element, const LeaderEnds& ends) {
   return true;
 }
 
-// A note stands beside what it is about, and its leaders end there, also where breaks brought that nearer.
+// What breaks brought nearer takes its notes along.
 void Duplicator::FollowBreaks(VekBaseUnknown* element) {
-  const VekIDrwAnnotation_var annotation = element;
-  const VekIDrwEltInView_var inView = element;
-  const VekIMove2D_var movable = element;
-  double x = 0, y = 0;
-  if (!annotation || !inView || !movable || FAILED(annotation->GetPosition(x, y))) return;
-  const VekIView_var view = inView->GetView();
-  std::vector<std::pair<VekIDrwLeader_var, VekMathPoint2D>> tips;
-  const VekIDftElementWithLeader_var leaders = element;
-  for (int i = 1; leaders && i <= leaders->GetLeaderCount(); ++i) {
-    VekListVal<VekMathPoint2D> points;
-    const VekIDrwLeader_var leader = leaders->GetLeader(i);
-    VekMathPoint2D tip;
-    if (leader && SUCCEEDED(leader->GetPoints(points)) && points.Size() &&
-        SUCCEEDED(GetPointInBrokenView(view, points[points.Size()], tip)))
-      tips.emplace_back(leader, tip);
-  }
-  VekMathPoint2D place;
-  if (SUCCEEDED(GetPointInBrokenView(view, {x, y}, place)) && place.DistanceTo({x, y}) > 0)
-    movable->Move(VekMathTransformation2D(place - VekMathPoint2D(x, y)));
-  for (const auto& [leader, tip] : tips) SetTip(*leader, tip);
+  const VekIMovePoints2D_var movable = element;
+  const VekIView_var view = FindView(element);
+  const VekIGenerSpec_var parameters = view;
+  if (!movable || !parameters || !parameters->GetBreakView()) return;
+  movable->MovePoints([&](const VekMathPoint2D& point) {
+    VekMathPoint2D shown = point;
+    GetPointInBrokenView(view, point, shown);
+    return shown;
+  });
 }

@@ -8,8 +8,11 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/dressup_services.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
+#include "platform/geometry/curves_surfaces.h"
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/properties.h"
 
@@ -139,4 +142,28 @@ void FitChainLines(const VekIView_var& view) {
   ChainLines lines(view);
   lines.ShareOut();
   lines.StoreRooms();
+}
+
+void HideBendsOnAxes(const VekIView_var& view) {
+  constexpr int kSolid = 1;
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
+  std::vector<VekMathLine2D> axes;
+  VekListValVekBaseUnknown_var axisLines;
+  view->ListElements(VekIDrwAxisLine::ClassId(), axisLines);
+  for (const VekBaseUnknown_var& element : axisLines) {
+    const VekRawColldouble ends = VekFields(element).GetDoubles(kGeometry);
+    if (ends.Size() == 4 && !IsHidden(element))
+      axes.emplace_back(VekMathPoint2D(ends[1], ends[2]), VekMathPoint2D(ends[3], ends[4]));
+  }
+  for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList()) {
+    const VekPLine_var line = item->GetOperatorSegmentNumber() ? item->GetGeom() : nullptr;
+    int type = kSolid;
+    if (!line || FAILED(VekDftVisPropertiesToolbox::GetLineType(item, type)) || type == kSolid) continue;
+    const VekSurParam start = line->GetStart(), end = line->GetEnd();
+    const auto isOn = [&](const VekMathLine2D& axis) {
+      return axis.DistanceTo({start.GetU(), start.GetV()}) < tolerance &&
+             axis.DistanceTo({end.GetU(), end.GetV()}) < tolerance;
+    };
+    if (std::any_of(axes.begin(), axes.end(), isOn)) item->SetShowMode(VekDrwNotDrawn);
+  }
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <deque>
 
+#include "dressup/line_of_sight.h"
 #include "interfaces/generated_view.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/coordinate_services.h"
@@ -53,51 +54,11 @@ CutBy FindCutBy(const VekDrwSolStruct& solid) {
 // Whether the line of sight through the point meets what a 3D box leaves of the model.
 static bool ShowsThrough(const VekIDftGenBox3D_var& box, const VekMathPoint& point,
                          const VekMathVector& sight) {
-  constexpr double kOnSide = 1e-6;
   int type = 0, mode = 0;
   VekMathPoint corner, ends[3];
-  if (FAILED(box->GetClippingTypeAndMode(type, mode)) || type != 0 ||
-      FAILED(box->GetCuboidPoints(&corner, &ends[0], &ends[1], &ends[2], 1)))
-    return true;
-  double from = -VekMathInfinite, to = VekMathInfinite;
-  for (int i = 0; i < 3; ++i) {
-    const VekMathVector across = (ends[(i + 1) % 3] - corner) ^ (ends[(i + 2) % 3] - corner);
-    const double depth = (ends[i] - corner) * across;
-    if (depth == 0) return true;
-    const double start = (point - corner) * across / depth, slope = sight * across / depth;
-    if (std::abs(slope) < 1e-12) {
-      if (start < -kOnSide || start > 1 + kOnSide) return false;
-      continue;
-    }
-    const double first = (-kOnSide - start) / slope, last = (1 + kOnSide - start) / slope;
-    from = std::max(from, std::min(first, last));
-    to = std::min(to, std::max(first, last));
-  }
-  return from <= to;
-}
-
-// Where the view shows the lines of the section's profile. An unfolded one lays each piece of a body in a
-// place of its own.
-static std::vector<VekMathLine2D> ListPieces(const SectionProfile& section, const VekBaseUnknown_var& line,
-                                             const VekDftGenCoordConvertor& convertor) {
-  const SectionSegment* own = line && section.IsUnfolded() ? section.Find(line) : nullptr;
-  std::vector<VekMathLine2D> pieces;
-  for (const SectionSegment& segment : section.segments) {
-    if (own && own != &segment) continue;
-    VekMathPoint2D start, end;
-    VekMathLine2D piece;
-    if (SUCCEEDED(convertor.SpaceToView(segment.unfolding * segment.start, start)) &&
-        SUCCEEDED(convertor.SpaceToView(segment.unfolding * segment.end, end)) &&
-        SUCCEEDED(piece.Set(start, end)))
-      pieces.push_back(piece);
-  }
-  return pieces;
-}
-
-static bool IsAcross(const VekMathLine2D& piece, const VekMathPoint2D& point) {
-  constexpr double kOnEnd = 1e-3;
-  const double at = (point - piece.GetOrigin()) * piece.GetDirection();
-  return at >= -kOnEnd && at <= piece.GetLength() + kOnEnd;
+  return FAILED(box->GetClippingTypeAndMode(type, mode)) || type != 0 ||
+         FAILED(box->GetCuboidPoints(&corner, &ends[0], &ends[1], &ends[2], 1)) ||
+         MeetsCuboid({corner, {ends[0] - corner, ends[1] - corner, ends[2] - corner}}, point, sight);
 }
 
 bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request, CutBy cutBy) {
@@ -111,8 +72,8 @@ bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRe
   if (!region && boxes.empty() && !mayEnd) return true;
   const VekMathVector sight = request.plane.GetNormal();
   const VekDftGenCoordConvertor convertor(view);
-  const std::vector<VekMathLine2D> pieces =
-      mayEnd ? ListPieces(*request.section, cutBy.line, convertor) : std::vector<VekMathLine2D>();
+  const std::vector<VekMathLine2D> cuts =
+      mayEnd ? ListShownCuts(*request.section, cutBy.line, convertor) : std::vector<VekMathLine2D>();
   for (int i = 0; i <= kSteps; ++i) {
     VekMathPoint2D point = line.Eval(double(i) / kSteps);
     GetPointInUnbreakView(view, point, point);
@@ -120,9 +81,7 @@ bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRe
     double u = 0, v = 0;
     if (FAILED(convertor.ViewToSpace(point, inSpace))) return true;
     if (region) region->plane.Project(inSpace, u, v);
-    if ((!region || region->Keeps({u, v})) &&
-        (pieces.empty() || std::any_of(pieces.begin(), pieces.end(),
-                                       [&](const VekMathLine2D& piece) { return IsAcross(piece, point); })) &&
+    if ((!region || region->Keeps({u, v})) && IsInLineWithCut(cuts, point) &&
         std::all_of(boxes.begin(), boxes.end(),
                     [&](const VekIDftGenBox3D_var& box) { return ShowsThrough(box, inSpace, sight); }))
       return true;

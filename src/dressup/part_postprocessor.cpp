@@ -436,6 +436,17 @@ void VekDrwPartPostprocessor::Record(const RecordFolder& folder, const std::opti
   scan.recordedCenter = scan.done.center.List().size();
 }
 
+// Of the faces around one center that which is as wide as the mark: this takes its size from there.
+static VekFace* FindWidest(VekFace* first, const FaceSet& visited, double radius,
+                           VekDrwDressUpContext& context, const VekMathTransformation& placement) {
+  constexpr double kSame = 1e-6;
+  for (VekFace* face : visited.List()) {
+    double own = 0;
+    if (context.Look(face, &placement).GetRadius(own) == S_OK && own > radius - kSame) return face;
+  }
+  return first;
+}
+
 void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, FaceScan& scan,
                                           const RecordFolder& folder) {
   const ShownBody& body = scan.body;
@@ -457,7 +468,9 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
     scan.axes.push_back({*line, visited.List(), {}, body.solid.RetrievedBody, body.link});
     hasAxis_ = true;
   } else if (kind == Context::kCenter) {
-    CreateOneCenterLine({line->GetOrigin(), line->GetLength(), face}, body);
+    const double radius = line->GetLength();
+    CreateOneCenterLine(
+        {line->GetOrigin(), radius, FindWidest(face, visited, radius, scan.context, body.placement)}, body);
   }
 }
 

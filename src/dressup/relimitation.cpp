@@ -81,7 +81,7 @@ bool PointRelimiter::IsInsideViewClipping(const VekMathPoint2D& point) {
   if (!view) return true;
   if (!clipping_) clipping_ = ReadRegion(view->GetClipping(), ViewRegion::kInside);
   double x = 0, y = 0;  // a detail is bounded in the view that it shows a spot of
-  clipping_->plane.Project(Lift(point, nullptr), x, y);
+  clipping_->plane.Project(Lift(point), x, y);
   return clipping_->Keeps({x, y});
 }
 
@@ -110,13 +110,13 @@ bool PointRelimiter::IsKeptByBreaks(VekMathPoint2D& point) {
   return true;
 }
 
-VekMathPoint PointRelimiter::Lift(const VekMathPoint2D& point, const VekMathPoint* inSpace) const {
+VekMathPoint PointRelimiter::Lift(const VekMathPoint2D& point) const {
   VekMathPoint lifted;
-  if (!inSpace) VekDftGenCoordConvertor(view_).ViewToSpace(point, lifted);
-  return inSpace ? *inSpace : lifted;
+  VekDftGenCoordConvertor(view_).ViewToSpace(point, lifted);
+  return lifted;
 }
 
-std::vector<PointRelimiter::Cuboid> PointRelimiter::ReadBoxes() const {
+std::vector<Cuboid> PointRelimiter::ReadBoxes() const {
   std::vector<Cuboid> boxes;
   for (const VekISpecObject_var& feature : ListUsed3DOperators(*parameters_)) {
     VekIDftGenBox3D_var box = feature;
@@ -127,17 +127,21 @@ std::vector<PointRelimiter::Cuboid> PointRelimiter::ReadBoxes() const {
   return boxes;
 }
 
+static bool Holds(const Cuboid& box, const VekMathPoint& point) {
+  return std::all_of(std::begin(box.edges), std::end(box.edges), [&](const VekMathVector& edge) {
+    const double along = (point - box.corner) * edge;
+    return along >= 0 && along <= edge.SquareNorm();
+  });
+}
+
 bool PointRelimiter::IsInside3DBoxes(const VekMathPoint2D& point, const VekMathPoint* inSpace) {
   if (!parameters_) return true;
   if (!boxes_) boxes_ = ReadBoxes();
-  const VekMathPoint tested = Lift(point, inSpace);
-  for (const Cuboid& box : *boxes_) {
-    for (const VekMathVector& edge : box.edges) {
-      const double along = (tested - box.corner) * edge;
-      if (along < 0 || along > edge.SquareNorm()) return false;
-    }
-  }
-  return true;
+  const VekMathPoint lifted = inSpace ? *inSpace : Lift(point);
+  const VekMathVector sight = parameters_->GetProjectionPlane().GetNormal();
+  return std::all_of(boxes_->begin(), boxes_->end(), [&](const Cuboid& box) {
+    return inSpace ? Holds(box, lifted) : MeetsCuboid(box, lifted, sight);
+  });
 }
 
 PointRelimiter::Section PointRelimiter::ReadSection() const {
@@ -149,15 +153,18 @@ PointRelimiter::Section PointRelimiter::ReadSection() const {
   if (read.profile.segments.empty()) return read;
   read.parent = parent;
   read.extent = GetExtent(parent);
+  if (!read.profile.spansModel)
+    read.cuts = ListShownCuts(read.profile, nullptr, VekDftGenCoordConvertor(view_));
   return read;
 }
 
 bool PointRelimiter::IsKeptBySection(VekMathPoint2D& point, const VekMathPoint* inSpace) {
   if (!section_) section_ = ReadSection();
   if (!section_->parent) return true;
+  if (!inSpace) return IsInLineWithCut(section_->cuts, point);
   const SectionProfile& profile = section_->profile;
   const double extent = section_->extent;
-  const VekMathPoint tested = Lift(point, inSpace);
+  const VekMathPoint tested = *inSpace;
   const VekDftGenCoordConvertor inParent(section_->parent);
   auto see = [&](const VekMathPoint& place) {
     VekMathPoint2D seen;

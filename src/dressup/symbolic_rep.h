@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "dressup/line_of_sight.h"
 #include "interfaces/view_request.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/generation_spec.h"
@@ -111,25 +112,23 @@ class PointRelimiter {
   bool IsInsideViewClipping(const VekMathPoint2D& point);
   // Moves the point to where the break shows it.
   bool IsKeptByBreaks(VekMathPoint2D& point);
-  // The last two take the point in space, or else the one in the plane of the view.
+  // The last two take the point in space. Where that is not known, all that lies on the line of sight through
+  // the point in the view may keep it.
   bool IsInside3DBoxes(const VekMathPoint2D& point, const VekMathPoint* inSpace);
   // Moves the point to where an unfolded section shows it.
   bool IsKeptBySection(VekMathPoint2D& point, const VekMathPoint* inSpace);
 
  private:
-  struct Cuboid {
-    VekMathPoint corner;
-    VekMathVector edges[3];
-  };
   struct Section {
     VekIView_var parent;  // null: nothing is cut
     SectionProfile profile;
-    double extent = 0;  // of the parent
+    double extent = 0;                // of the parent
+    std::vector<VekMathLine2D> cuts;  // as this view shows them
   };
   std::vector<VekMathBox2D> ReadBreakBands() const;
   std::vector<Cuboid> ReadBoxes() const;
   Section ReadSection() const;
-  VekMathPoint Lift(const VekMathPoint2D& point, const VekMathPoint* inSpace) const;
+  VekMathPoint Lift(const VekMathPoint2D& point) const;  // into the plane of the view
 
   VekIView_var view_;
   VekIGenerSpec_var parameters_;

@@ -124,7 +124,8 @@ HRESULT Text::CreateInView(VekIUnknownList* views, Objects* elements) {
     if (!replaced) return E_FAIL;
     anchor = *replaced;
   }
-  const HRESULT kept = Find(view, anchor_.IsSet() ? anchor_ : Place{{}, anchor.point}, anchor.point);
+  // What is drawn has passed the operators of the view, and stands in its place.
+  const HRESULT kept = anchor_.IsSet() ? Find(view, anchor_, anchor.point) : S_OK;
   // With its leader a text may stand beside what is shown.
   if (FAILED(kept) || (kept == S_FALSE && !tip)) return E_FAIL;
 

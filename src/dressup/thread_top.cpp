@@ -3,6 +3,7 @@
 
 #include "dressup/face_analysis.h"
 #include "dressup/thread_reps.h"
+#include "links/navigation_services.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/generated_items.h"
@@ -58,6 +59,13 @@ struct Top::Drawn {
     const VekListPtrVekFace& faces = Faces();
     return std::any_of(faces.begin(), faces.end(), [&](VekFace* face) { return ShowsFace(face); });
   }
+  // Of a product, the representation that has the thread.
+  void GoToPlace() {
+    for (const VekIDftLinkableObject_var& place : VekDftGenNavigationServices::ListPlacesOfItems(instance)) {
+      instance = place;
+      if (ShowsFaces()) return;
+    }
+  }
   VekIDrwThread_var Draw(VekBaseUnknown* object, const VekMathPoint2D* center, const double* radius) {
     CntrFactCtx context(view, object);
     VekIDrwThread_var thread;
@@ -78,7 +86,7 @@ HRESULT Top::CreateInView(VekIUnknownList* views, Objects* elements) {
   drawn.result = origin_;
   if (!drawn.view || !drawn.result) return E_FAIL;
   if (instanceContext_) VekDfsLinksToolbox::BuildDftLink(instanceContext_, drawn.instance.Receive());
-
+  drawn.GoToPlace();
   if (!drawn.ShowsFaces()) return E_FAIL;
 
   VekBaseUnknown_var thread = Reuse(drawn);

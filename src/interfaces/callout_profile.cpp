@@ -109,6 +109,10 @@ DetailFrame ReadDetailFrame(VekBaseUnknown* viewOperator, const VekIView_var& pa
     convertor.SpaceToView(plane->Eval(point[0], point[1]), inView);
     return inView;
   };
+  VekMathVector2D right, up;
+  convertor.SpaceToView(plane->GetFirstDirection(), right);
+  convertor.SpaceToView(plane->GetSecondDirection(), up);
+  frame.isSeenFromBehind = (right ^ up) < 0;
 
   constexpr int kSamples = 8;
   for (const VekI2DCurve_var element : elements) {

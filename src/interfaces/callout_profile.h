@@ -44,6 +44,7 @@ struct DetailFrame {
   std::vector<Curve> curves;            // none without operator or profile
   std::vector<VekMathPoint2D> outline;  // points on it, eight of each curve
   VekMathPoint2D upperRight;            // the one where letter or leader stands when the mark is new
+  bool isSeenFromBehind = false;        // its arcs run clockwise then
   VekMathPoint2D GetMiddle() const;
   // What the letter follows in a broken view.
   VekMathPoint2D GetReference() const;

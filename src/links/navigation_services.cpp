@@ -74,6 +74,17 @@ HRESULT VekDftGenNavigationServices::GetFavoriteRepInstancesFromPrdObject(
   return representations.Size() ? S_OK : E_FAIL;
 }
 
+VekListValVekIDftLinkableObject_var VekDftGenNavigationServices::ListPlacesOfItems(
+    const VekIDftLinkableObject_var& link) {
+  constexpr vekDftGenRepPolicy kAll{2};
+  VekListValVekIDftLinkableObject_var places;
+  if (!link) return places;
+  places.Append(link);
+  const VekIPrdObject_var product = link->GetLinkedObject(0);
+  if (VekIProduct_var(product)) GetFavoriteRepInstancesFromPrdObject(product, places, kAll);
+  return places;
+}
+
 HRESULT VekDftGenNavigationServices::GetFavoriteRepLoadingMode(VekIPrdObject* product,
                                                                VekIPrdWorkMode::RepMode& mode,
                                                                vekDftGenRepPolicy policy) {

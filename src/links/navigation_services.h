@@ -26,6 +26,9 @@ class VekDftGenNavigationServices {
                                                       vekDftGenRepPolicy policy,
                                                       const VekString* name = nullptr,
                                                       VekIValue* value = nullptr);
+  // Where items lie that come from what the link leads to. Sources on a product know no more than that, and
+  // items know the representation below it: a product stands for all of them, too.
+  static VekListValVekIDftLinkableObject_var ListPlacesOfItems(const VekIDftLinkableObject_var& link);
   // The poorest mode in which one of them is loaded.
   static HRESULT GetFavoriteRepLoadingMode(VekIPrdObject* product, VekIPrdWorkMode::RepMode& mode,
                                            vekDftGenRepPolicy policy);

@@ -88,12 +88,13 @@ void VekDrwCallout::SetVisibilityMode(int mode) {
   const VekFields fields = Fields();
   const int former = fields.GetInteger(kMode);
   if (fields.Has(kMode)) fields.SetInteger(kMode, mode);
+  if (former != 0) lastForm_ = std::abs(former);  // what is hidden may come back in another one
   if (mode < 0 && former > 0) return FollowSketch(true);
   if (former < 0) FollowSketch(false);
   if (mode < 1 || !VekIDetail_var(GetFeature())) return;
   // Only the first form has a leader, and its letter farther off.
   VekIDrwDetailCallout_var detail = GetImpl(0);
-  const bool isPutBack = detail && former > 0 && (former == 1) != (mode == 1);
+  const bool isPutBack = detail && lastForm_ != 0 && (lastForm_ == 1) != (mode == 1);
   if (isPutBack) detail->RequestTextReposition();
   VekISpecObject_var(GetImpl(0))->Build();
   if (isPutBack) VekMakeRoomForLetters(GetFather(), {GetImpl(0)});

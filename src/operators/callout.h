@@ -78,6 +78,8 @@ class VekDrwCallout : public VekSpecObjectExt, public virtual VekDrwLineCallout 
  private:
   void SetText(const char* attribute, const VekISpecObject_var& text);
   void FollowSketch(bool follow);
+
+  int lastForm_ = 0;  // in which it was seen; 0 when nobody changed that yet
 };
 
 class VekIDftStyle;

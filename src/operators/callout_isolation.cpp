@@ -95,7 +95,7 @@ void IsolatedMark::AddCircle(const VekMathPoint2D& center, double radius, const 
 PlainArrow IsolatedMark::MakeArrow(double headLength, double angleBetweenSides, int headType) const {
   PlainArrow plain;
   plain.headAngle = angleBetweenSides / 2;
-  plain.headLength = headLength / std::cos(plain.headAngle * VekPI / 180);
+  plain.headLength = FindHeadLength(view_, headLength, plain.headAngle);
   plain.headType = headType;
   look_.GetColor(plain.color[0], plain.color[1], plain.color[2]);
   return plain;
@@ -209,11 +209,17 @@ void IsolatedMark::AddOldLeader(const VekMathVector2D& move) {
   AddArrow(start, false, move);
 }
 
+// One whose profile is being drawn would show no more than that.
+void EndEdition(const VekIDrwCallout_var& callout) {
+  if (const int mode = callout->GetVisibilityMode(); mode < 0) callout->SetVisibilityMode(-mode);
+}
+
 // ---- Sections and auxiliary views ----
 
 HRESULT IsolateProfileCallout(const VekIView_var& view, VekDrwProfileCallout& callout,
                               VekListValVekBaseUnknown_var* created) {
   const VekISpecObject_var viewOperator = callout.GetFeature();
+  EndEdition(&callout);
   VekISpecObject_var(&callout)->Build();  // its profile may have moved since the last one
   const CalloutProfile profile = ReadCalloutProfile(viewOperator, view);
   if (profile.points.size() >= 2 && callout.GetVisibilityMode() != 0) {
@@ -253,14 +259,9 @@ HRESULT IsolateProjectionCallout(const VekIView_var& view, const VekIDrwProjecti
 
 // ---- Details ----
 
-HRESULT IsolateDetailCallout(const VekIView_var& view, const VekIDrwDetailCallout_var& callout,
-                             VekListValVekBaseUnknown_var* created) {
-  if (!view || !callout) return E_INVALIDARG;
-  const VekISpecObject_var detail = callout->GetFeature();
-  if (!VekIDetail_var(detail)) return E_FAIL;
-  VekISpecObject_var(callout)->Build();
+static void IsolateFrameAndLetter(const VekIView_var& view, const VekIDrwDetailCallout_var& callout,
+                                  const DetailFrame& frame, VekListValVekBaseUnknown_var* created) {
   IsolatedMark mark(view, *callout, created);
-  const DetailFrame frame = ReadDetailFrame(detail, view);
   const int mode = callout->GetVisibilityMode();
   for (const DetailFrame::Curve& curve : frame.curves) {
     if (!(curve.radius > 0)) {
@@ -278,13 +279,23 @@ HRESULT IsolateDetailCallout(const VekIView_var& view, const VekIDrwDetailCallou
       mark.AddArrowhead(center + out * curve.radius, VekMathVector2D(out.GetY(), -out.GetX()) * turn);
     }
   }
-  if (!frame.curves.empty()) {
-    VekMathPoint2D reference;
-    GetPointInBrokenView(view, frame.GetReference(), reference);
-    const VekMathVector2D move = reference - frame.GetReference();
-    if (mode == kLeaderMark && VekIDrwSimpleText_var(callout->GetText1())) mark.AddOldLeader(move);
-    mark.AddLetter(callout->GetText1(), move);
-  }
+  VekMathPoint2D reference;
+  GetPointInBrokenView(view, frame.GetReference(), reference);
+  const VekMathVector2D move = reference - frame.GetReference();
+  if (mode == kLeaderMark && VekIDrwSimpleText_var(callout->GetText1())) mark.AddOldLeader(move);
+  mark.AddLetter(callout->GetText1(), move);
+}
+
+HRESULT IsolateDetailCallout(const VekIView_var& view, const VekIDrwDetailCallout_var& callout,
+                             VekListValVekBaseUnknown_var* created) {
+  if (!view || !callout) return E_INVALIDARG;
+  const VekISpecObject_var detail = callout->GetFeature();
+  if (!VekIDetail_var(detail)) return E_FAIL;
+  EndEdition(callout);
+  VekISpecObject_var(callout)->Build();
+  const DetailFrame frame = ReadDetailFrame(detail, view);
+  if (!frame.curves.empty() && callout->GetVisibilityMode() != 0)
+    IsolateFrameAndLetter(view, callout, frame, created);
   SetCalloutView(detail, nullptr);
   return S_OK;
 }
@@ -295,6 +306,7 @@ HRESULT CreateBreakLineGeometry(const VekIDrwBreakViewCallout_var& callout, cons
                                 VekListValVekBaseUnknown_var* created) {
   constexpr unsigned kWidest = 16;
   if (!target) return E_INVALIDARG;
+  if (callout->GetVisibilityMode() == 0) return S_OK;  // its lines are not drawn
   const MarkedBreak marked(callout->GetFeature());
   if (!marked.IsWhole()) return E_FAIL;
   VekVisPropertiesValues look;

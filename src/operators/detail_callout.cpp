@@ -35,8 +35,11 @@ class VekDrwDetailCallout : public VekDrwCallout, public VekIDrwDetailCallout, p
   VekMathPoint2D FindLetterPlace(const VekMathPoint2D& onFrame);
   void PlaceArrows(const VekMathPoint2D& onFrame);
   void AddLetter(const VekMathPoint2D& place, const VekMathPoint2D& onFrame);
+  void AddLeaderOfStyle(const VekMathPoint2D& onFrame);
   void KeepIdentifier(const VekISpecObject_var& letter);
-  void MoveLetter(const VekIDrwText_var& letter, const VekMathVector2D& move, const VekMathPoint2D& onFrame);
+  void MoveLetter(const VekIDrwText_var& letter, const VekMathVector2D& move);
+  void PutLetterBack(const VekIDrwText_var& letter, const VekMathPoint2D& place,
+                     const VekMathPoint2D& onFrame);
   VekIDrwLeader_var FindLeader();
   VekMathPoint2D FindTip();  // of the leader, if there is one
   void AimLeader(const VekMathPoint2D& tip);
@@ -119,6 +122,7 @@ int VekDrwDetailCallout::Build() {
   start->GetPoint(x, y);
   const VekMathVector2D move = x == 0 && y == 0 ? VekMathVector2D() : place - VekMathPoint2D(x, y);
 
+  const bool isPutBack = std::exchange(putsLetterBack_, false);
   const VekISpecObject_var letter = GetText1();
   if (VekIDrwSimpleText_var(letter)) {
     PlaceArrows(frame.upperRight);
@@ -129,7 +133,10 @@ int VekDrwDetailCallout::Build() {
   else
     KeepIdentifier(letter);
   start->SetPoint(place.GetX(), place.GetY());
-  if (letter) MoveLetter(letter, move, frame.upperRight);
+  if (isPutBack)
+    PutLetterBack(letter, place, frame.upperRight);
+  else
+    MoveLetter(letter, move);
   VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
   if (letter && move.Norm() > VekGetDefaultTolerance().GetLength())
     VekMakeRoomForLetters(GetFather(), {GetImpl(0)});
@@ -157,7 +164,13 @@ void VekDrwDetailCallout::AddLetter(const VekMathPoint2D& place, const VekMathPo
   letter->SetPosition(place.GetX(), place.GetY());
   SetText1(letter);
   VekDrwTextFactory::SendEvent(letter, VekDrwTextFactory::kCreated);
-  if (HasLeader()) AddTextLeader(&onFrame);
+  if (HasLeader()) AddLeaderOfStyle(onFrame);
+}
+
+// Its head is that of the arrows, which the style has shaped.
+void VekDrwDetailCallout::AddLeaderOfStyle(const VekMathPoint2D& onFrame) {
+  AddTextLeader(&onFrame);
+  if (const VekIDrwLeader_var leader = FindLeader()) leader->SetHeadType(GetStartArrow()->GetHeadType());
 }
 
 // A letter that the user replaced by a text shows the name of the view again.
@@ -177,21 +190,23 @@ void VekDrwDetailCallout::KeepIdentifier(const VekISpecObject_var& letter) {
   parts->InsertParameter(identifier, "");
 }
 
-void VekDrwDetailCallout::MoveLetter(const VekIDrwText_var& letter, const VekMathVector2D& move,
-                                     const VekMathPoint2D& onFrame) {
-  const bool isPutBack = std::exchange(putsLetterBack_, false);
-  double x = 0, y = 0;
+void VekDrwDetailCallout::MoveLetter(const VekIDrwText_var& letter, const VekMathVector2D& move) {
   if (!letter) return;
-  const VekMathPoint2D tip = isPutBack ? onFrame : FindTip() + move;
-  if (isPutBack) {
-    GetStartArrow()->GetPoint(x, y);
-  } else {
-    letter->GetPosition(x, y);
-    x += move.GetX();
-    y += move.GetY();
-  }
-  letter->SetPosition(x, y);
+  const VekMathPoint2D tip = FindTip() + move;
+  Move(letter, move);
   AimLeader(tip);
+}
+
+// Only now the letter gets the leader that it had no use for at the frame: one that the user deleted later
+// stays away.
+void VekDrwDetailCallout::PutLetterBack(const VekIDrwText_var& letter, const VekMathPoint2D& place,
+                                        const VekMathPoint2D& onFrame) {
+  if (!letter) return;
+  letter->SetPosition(place.GetX(), place.GetY());
+  if (HasLeader() && !FindLeader())
+    AddLeaderOfStyle(onFrame);
+  else
+    AimLeader(onFrame);
 }
 
 void VekDrwDetailCallout::FollowScale(double former) {

@@ -80,11 +80,16 @@ struct Head {
   VekMathPoint2D left, right, base;  // where the line ends, if it does so at the head
 };
 
+// Else the length of a head is that of the line below it.
+bool MeasuresSides(const VekIView_var& view) {
+  constexpr int kLastWithLongerSides = 5020000;
+  return ReadGenerationVersion(view) > kLastWithLongerSides;
+}
+
 Head ShapeHead(const VekIView_var& view, const PlainArrow& arrow, const VekMathDirection2D& along) {
-  constexpr int kSidesAreLonger = 5020000;  // up to there the length is that of the line below the head
   const double angle = arrow.headAngle * VekPI / 180, length = arrow.headLength / arrow.scale;
   const VekMathVector2D left(-along.GetY(), along.GetX());
-  const double below = ReadGenerationVersion(view) <= kSidesAreLonger ? length : length * std::cos(angle);
+  const double below = MeasuresSides(view) ? length * std::cos(angle) : length;
   const VekMathPoint2D base = arrow.tip - along * below;
   const VekMathVector2D half = left * (below * std::tan(angle));
   return {base + half, base - half, base};
@@ -105,6 +110,10 @@ void FillHead(const VekIView_var& view, const PlainArrow& arrow, const Head& hea
 }
 
 }  // namespace
+
+double FindHeadLength(const VekIView_var& view, double below, double headAngle) {
+  return MeasuresSides(view) ? below / std::cos(headAngle * VekPI / 180) : below;
+}
 
 VekListValVekISpecObject_var CreateArrowGeometry(const VekIView_var& view, const PlainArrow& arrow) {
   VekListValVekISpecObject_var elements;

@@ -19,11 +19,14 @@ HRESULT MergeCalloutVisProperties(const VekIVisProperties_var& callout,
 struct PlainArrow {
   VekMathPoint2D tip, tail;
   double headAngle = 0;    // between the line and each side of the head, in degrees
-  double headLength = 0;   // of each side
+  double headLength = 0;   // see FindHeadLength
   int headType = 0;        // a VekArrowSymbol; any other one has no line
   unsigned color[3] = {};  // of a filled head
   double scale = 1;        // the head is that much smaller
 };
+// That of an arrow whose line is so long below the head. Views of old versions take it as it is, all others
+// take the length of each side.
+double FindHeadLength(const VekIView_var& view, double below, double headAngle);
 // The elements in the order of their creation; none for an arrow without length.
 VekListValVekISpecObject_var CreateArrowGeometry(const VekIView_var& view, const PlainArrow& arrow);
 

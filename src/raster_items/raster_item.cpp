@@ -1,5 +1,7 @@
 #include "raster_items/raster_item.h"
 
+#include <algorithm>
+
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/features/feature.h"
@@ -48,7 +50,29 @@ VekMathTransformation* VekDrwItem::GetTransformation() const {
 
 // ---- How it looks ----
 
+static bool HaveSameEnds(const Vek2DLineGP& a, const Vek2DLineGP& b) {
+  const float *ofA = nullptr, *ofB = nullptr;
+  int countA = 0, countB = 0;
+  a.GetPoints(ofA, countA);
+  b.GetPoints(ofB, countB);
+  return countA && countB && std::equal(ofA, ofA + 2, ofB) &&
+         std::equal(ofA + 2 * (countA - 1), ofA + 2 * countA, ofB + 2 * (countB - 1));
+}
+
+void VekDrwItem::FollowZigZag() const {
+  const Vek2DCustomRep* rep = GetRep();
+  const auto* line = dynamic_cast<Vek2DLineGP*>(primitive_.Get());
+  if (!rep || !line || rep->Find(line) >= 0) return;
+  for (int i = 0; i < rep->GetSize(); ++i) {
+    auto* now = dynamic_cast<Vek2DLineGP*>(rep->GetGP(i));
+    if (!now || now->GetTag() != line->GetTag() || !HaveSameEnds(*now, *line)) continue;
+    primitive_ = now;
+    return;
+  }
+}
+
 void VekDrwItem::GetAttribut(VekGraphicAttributeSet& attributes) const {
+  FollowZigZag();
   if (const Vek2DCustomRep* rep = GetRep()) rep->GetAttribut(primitive_, attributes);
 }
 
@@ -74,6 +98,7 @@ HRESULT VekDrwItem::SetShow(VekShowAttribut show) {
 }
 
 HRESULT VekDrwItem::RemoveGP() {
+  FollowZigZag();
   DropHighlight();
   if (!primitive_) return E_FAIL;
   if (father_) father_->RemovePrimitive(primitive_);

@@ -46,9 +46,11 @@ class VekDrwItem : public virtual VekBaseUnknown {
 
  private:
   void DropHighlight();
+  // A zig-zag is made anew when its view gets another scale: whoever holds the line goes on with the new one.
+  void FollowZigZag() const;
 
   VekIDftHRVStabilizer_var father_;
-  VekGraphicPrimitive_var primitive_;
+  mutable VekGraphicPrimitive_var primitive_;
   const int index_;  // where it lay when the item was made
   Vek2DCustomRep* highlight_ = nullptr;
 };

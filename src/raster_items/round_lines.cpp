@@ -24,8 +24,11 @@ Circle FitCircle(const Points& points) {
   for (const VekMathPoint2D& point : points) {
     const VekMathVector2D arm = point - middle;
     const double u = arm.GetX(), v = arm.GetY(), square = arm.SquareNorm();
-    uu += u * u, uv += u * v, vv += v * v;
-    u3 += u * square / 2, v3 += v * square / 2;
+    uu += u * u;
+    uv += u * v;
+    vv += v * v;
+    u3 += u * square / 2;
+    v3 += v * square / 2;
   }
   const double determinant = uu * vv - uv * uv;
   const VekMathVector2D shift((u3 * vv - v3 * uv) / determinant, (v3 * uu - u3 * uv) / determinant);

@@ -273,14 +273,16 @@ class EarlierLines {
 
 // What was read becomes a representation of our own kind. Null when it is none at all, as in a damaged
 // drawing.
-static VekDrw2DCustomRep* Adopt(VekRep* read, VekDrw2DCustomRep* before) {
+static VekDrw2DCustomRep* Adopt(VekRep* read, VekDrw2DCustomRep* before, VekBaseUnknown* holder) {
   EarlierLines earlier(before);
   auto* given = dynamic_cast<Vek2DCustomRep*>(read);
   VekDrw2DCustomRep* rep = given ? new VekDrw2DCustomRep : nullptr;
   for (int i = 0; given && i < given->GetSize(); ++i) {
-    VekGraphicPrimitive* primitive = given->GetGP(i);
+    VekGraphicPrimitive_var primitive = given->GetGP(i);
     VekGraphicAttributeSet attributes;
     given->GetAttribut(i, attributes);
+    // The view may have got another scale since it was stored.
+    if (attributes.GetLineType() == 0) primitive = VekDrwHRVToolbox::RenewZigZag(primitive, holder);
     if (primitive && HasPlace(*primitive)) rep->AddGP(earlier.Find(primitive), attributes);
   }
   if (read) read->Destroy();
@@ -301,7 +303,7 @@ Vek2DCustomRep* VekEarlyHRVStabilizerExt::GetRep() {
   if (VekIDftGenRep_var bytes = stored; !bytes || FAILED(bytes->GetGenRep(&read))) return rep_;
   auto* lines = dynamic_cast<Vek2DCustomRep*>(read);
   const int size = lines ? lines->GetSize() : 0;
-  Take(Adopt(read, rep_));
+  Take(Adopt(read, rep_, GetImpl(0)));
   if (rep_ && rep_->GetSize() == size) rep_->TakeChanges();  // it is as it was stored
   return rep_;
 }
@@ -331,7 +333,7 @@ HRESULT VekEarlyHRVStabilizerExt::CopyRep(VekIDftHRVStabilizer* source) {
   int size = 0;
   if (FAILED(VekWriteSceneGraph(original, 32, buffer, size))) return E_FAIL;
   const std::unique_ptr<char, decltype(&std::free)> bytes(buffer, std::free);
-  Take(Adopt(VekReadSceneGraph(buffer, size), nullptr));
+  Take(Adopt(VekReadSceneGraph(buffer, size), nullptr, GetImpl(0)));
   return S_OK;
 }
 

@@ -86,6 +86,12 @@ class VekDrwDefineGenViewExt : public ReportedObject<VekIADrawingDefineGenView, 
 VEK_EXTENSION(VekDrwDefineGenViewExt, VekDataExtension, "Sheet")
 VEK_ANSWERS(VekDrwDefineGenViewExt, VekIADrawingDefineGenView)
 
+static bool HasStyle(const VekIDftView_var& view) {
+  const auto feature = VekGetGenerated<VekIHlrView>(view);
+  VekUnicodeString name;
+  return VekDemand(feature && SUCCEEDED(feature->GetGPSName(&name)), kNoSuchStyle);
+}
+
 template <class Create>
 HRESULT VekDrwDefineGenViewExt::Make(int operation, const NewView& asked, Create create) {
   return Report(operation, [&] {
@@ -101,6 +107,8 @@ HRESULT VekDrwDefineGenViewExt::Make(int operation, const NewView& asked, Create
     const HRESULT rc =
         create(Creation{*factory, *style, asked.updateNow != VARIANT_FALSE, properties, view.Receive()});
     if (!view) return FAILED(rc) ? rc : E_FAIL;
+    // The factory makes a view without style where it finds none.
+    if (!style->IsEmpty() && !HasStyle(view)) return E_FAIL;
     constexpr int kMadeByScript = 2;
     VekFields(view).SetInteger("PyrVBCreated", kMadeByScript);
     const HRESULT given = VekIADrawingView_var(view).GiveTo(asked.out);
@@ -113,13 +121,14 @@ HRESULT VekDrwDefineGenViewExt::Make(int operation, const NewView& asked, Create
 // Links to these products. None when there is no product, or another object among them.
 static VekHandle<VekIUnknownListImpl> LinkProducts(SAFEARRAY* array) {
   const auto objects = ReadObjects(array);
-  if (!objects || !Demand(objects->Size() > 0, "the list of objects is empty")) return nullptr;
+  if (!objects || !VekDemand(objects->Size() > 0, "objects is empty")) return nullptr;
   const VekHandle<VekIUnknownListImpl> links = new VekIUnknownListImpl;
   unsigned position = 0;
   for (const VekBaseUnknown_var& object : *objects) {
     const VekIProduct_var product = object;
     VekIDftLinkableObject_var link;
-    if (!Demand(product && VekIPrdObject_var(object), "the objects must be products") ||
+    if (!VekDemand(product && VekIPrdObject_var(object),
+                   "objects must hold products: the model, or parts of it") ||
         FAILED(VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, product, nullptr, link.Receive())))
       return nullptr;
     links->Add(position++, link);
@@ -129,7 +138,7 @@ static VekHandle<VekIUnknownListImpl> LinkProducts(SAFEARRAY* array) {
 
 // None unless both directions are there.
 static std::optional<ScriptDirections> ReadDirections(SAFEARRAY* array) {
-  const auto numbers = ReadNumbers(array, 6);
+  const auto numbers = ReadNumbers(array, "directions", 6);
   if (!numbers) return std::nullopt;
   const ScriptDirections directions = GetDirections(*numbers);
   return directions.AreLongerThan(0) ? std::optional(directions) : std::nullopt;
@@ -189,21 +198,15 @@ HRESULT VekDrwDefineGenViewExt::MakeViewFromPlane(double x, double y, SAFEARRAY*
 // ---- From other views ----
 
 static bool IsSide(std::int16_t side) {
-  return Demand(side == 0 || side == 1, "the side must be 0 or 1");
+  return VekDemand(side == 0 || side == 1, "the side must be 0 or 1");
 }
 static bool IsLine(const VekListValVekMathPoint2D& points) {
-  return Demand(points.Size() >= 2, "a line needs two points");
+  return VekDemand(points.Size() >= 2, "a line needs two points");
 }
-// After the analysis of a line.
-static bool CanCut(HRESULT analysed, int diagnosis) {
-  return Demand(SUCCEEDED(analysed) && diagnosis != VekDftRefusedProfile,
-                "the line can't cut: an offset one turns by right angles, and none folds back");
-}
-
 bool VekDrwDefineGenViewExt::HasOnSheet(const VekIDftView_var& view) {
   VekIDftSheet_var sheet;
   view->GetSheet(VekIDftSheet::ClassId(), sheet.ReceiveAny());
-  return Demand(sheet && sheet->IsEqual(GetImpl(0)), "the reference view stands on another sheet");
+  return VekDemand(sheet && sheet->IsEqual(GetImpl(0)), "the reference view stands on another sheet");
 }
 
 HRESULT VekDrwDefineGenViewExt::MakeProjectionView(double x, double y, VekIADrawingView* referenceView,
@@ -217,7 +220,7 @@ HRESULT VekDrwDefineGenViewExt::MakeProjectionView(double x, double y, VekIADraw
     const VekIDftView_var reference = referenceView;
     if (!reference) return E_INVALIDARG;
     const bool isSide = kind >= 0 && kind < static_cast<int>(std::size(kSides));
-    const int side = Demand(isSide, "the kind must be 0 to 4") ? kSides[kind] : kNoSide;
+    const int side = VekDemand(isSide, "the kind must be 0 to 4") ? kSides[kind] : kNoSide;
     return HideReason(made.factory.CreateUnfoldedViewFromReference(
         x, y, side, reference, made.view, made.style, made.updateNow, made.properties, VekDrwTakeSettings));
   });
@@ -234,7 +237,7 @@ HRESULT VekDrwDefineGenViewExt::MakeAuxiliaryView(double x, double y, double x1,
     const VekIGenerSpec_var parameters = reference;
     const VekMathVector2D line(x2 - x1, y2 - y1);
     if (!parameters || !IsSide(side) || !AreFinite({line.GetX(), line.GetY()}) ||
-        !Demand(line.Norm() > 0, "the two points are the same"))
+        !VekDemand(line.Norm() > 0, "the two points are the same"))
       return E_INVALIDARG;
     const VekMathVector sight = LookAcross(line, parameters->GetProjectionPlane(), side == 1);
     return HideReason(made.factory.CreateProjectionView(x, y, sight, reference, made.view, made.style,
@@ -250,10 +253,10 @@ static std::optional<SectionMode> ReadSectionMode(const char16_t* section, const
   const VekUnicodeString sectionText = VekUnicodeString().BuildFromBSTR(section),
                          profileText = VekUnicodeString().BuildFromBSTR(profile);
   const bool isCut = sectionText == "SectionCut", isAligned = profileText == "VekAlignedSectionProfile";
-  if (!Demand(isCut || sectionText == "SectionView",
-              "the section must be a \"SectionView\" or \"SectionCut\"") ||
-      !Demand(isAligned || profileText == "VekOffsetSectionProfile",
-              "the profile must be a \"VekOffsetSectionProfile\" or \"VekAlignedSectionProfile\""))
+  if (!VekDemand(isCut || sectionText == "SectionView",
+                 "the section must be a \"SectionView\" or \"SectionCut\"") ||
+      !VekDemand(isAligned || profileText == "VekOffsetSectionProfile",
+                 "the profile must be a \"VekOffsetSectionProfile\" or \"VekAlignedSectionProfile\""))
     return std::nullopt;
   return SectionMode(isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile,
                      isCut ? VekSectionFacesOnly : VekSectionAndBehind);
@@ -273,7 +276,7 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromPoints(
     int diagnosis = 0;
     const HRESULT analysed = VekDftGenModelToolbox::AnalyzeProfilePoints(
         *points, VekDftProfileOfScript, VekUnicodeString().BuildFromBSTR(profileKind), diagnosis);
-    if (!CanCut(analysed, diagnosis)) return E_FAIL;
+    if (FAILED(analysed) || diagnosis == VekDftRefusedProfile) return E_FAIL;
     const VekMathVector sight =
         LookAcross((*points)[2] - (*points)[1], parameters->GetProjectionPlane(), side == 1);
     return HideReason(made.factory.CreateSectionView(x, y, mode->kind, *points, sight, reference, made.view,
@@ -292,7 +295,7 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromSketch(
     const auto points = ReadPoints(array);
     const auto mode = ReadSectionMode(sectionKind, profileKind);
     if (!plane || !points || !IsLine(*points) || !mode ||
-        !Demand(side == 1 || side == -1, "the side must be 1 or -1"))
+        !VekDemand(side == 1 || side == -1, "the side must be 1 or -1"))
       return E_INVALIDARG;
 
     const VekISketch_var sketch = CreationGeometry::CreateSketch(VekISheet_var(this), *plane);
@@ -303,7 +306,7 @@ HRESULT VekDrwDefineGenViewExt::MakeSectionFromSketch(
     if (!links) return E_FAIL;
     const HRESULT analysed = VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfScript,
                                                                   mode->GetProfileType(), diagnosis);
-    if (!CanCut(analysed, diagnosis)) return E_FAIL;
+    if (FAILED(analysed) || diagnosis == VekDftRefusedProfile) return E_FAIL;
     const VekMathVector sight = LookAcross((*points)[2] - (*points)[1], *plane, side == 1);
     const HRESULT rc = made.factory.CreateSectionViewFromSketch(
         x, y, mode->kind, nullptr, VekISktUseSketch_var(sketch), sight, links, made.view, made.style,
@@ -326,7 +329,7 @@ HRESULT VekDrwDefineGenViewExt::MakeCircularDetailView(double x, double y, doubl
     const VekIDftView_var reference = referenceView;
     const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekRadiusTolerance, reference);
     if (!reference || !AreFinite({centerX, centerY, radius}) ||
-        !Demand(radius > smallest, "the radius is too small"))
+        !VekDemand(radius > smallest, "the radius is too small"))
       return E_INVALIDARG;
     if (!HasOnSheet(reference)) return E_FAIL;
     return HideReason(made.factory.CreateDetailViewFromCircle(

@@ -18,10 +18,10 @@ static double GetLengthTolerance(VekBaseUnknown* view) {
 HRESULT VekDrwGenViewExt::MakeBreak(SAFEARRAY* array, double direction, double unused) {
   return Ask<Modification>(1, [&](Modification& view) {
     constexpr double kVertical = 1;
-    const auto numbers = ReadNumbers(array, 8);
+    const auto numbers = ReadNumbers(array, "points", 8);
     if (!numbers || !AreFinite({direction, unused})) return E_INVALIDARG;
     const VekMathPoint2D first((*numbers)[0], (*numbers)[1]), last((*numbers)[6], (*numbers)[7]);
-    if (!Demand(first.DistanceTo(last) >= GetLengthTolerance(&view), "the first point is the last one"))
+    if (!VekDemand(first.DistanceTo(last) >= GetLengthTolerance(&view), "the first point is the last one"))
       return E_INVALIDARG;
     return view.AddBreak(first, last, direction == kVertical, true, true);
   });
@@ -36,7 +36,7 @@ HRESULT VekDrwGenViewExt::SetCircularDetailProfile(double x, double y, double ra
                                                    VARIANT_BOOL computesAnew) {
   return Ask<Modification>(2, [&](Modification& view) {
     const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekRadiusTolerance, &view);
-    if (!AreFinite({x, y, radius}) || !Demand(radius > smallest, "the radius is too small"))
+    if (!AreFinite({x, y, radius}) || !VekDemand(radius > smallest, "the radius is too small"))
       return E_INVALIDARG;
     return view.ClipByCircle(GetDetailKind(computesAnew), {x, y}, radius, true);
   });
@@ -61,9 +61,9 @@ HRESULT VekDrwGenViewExt::RemoveDetail() {
 
 HRESULT VekDrwGenViewExt::SetProfileInPlane(SAFEARRAY* array, SAFEARRAY* planeArray) {
   return Ask<Modification>(4, [&](Modification& view) {
-    const auto numbers = ReadNumbers(planeArray, 9);
+    const auto numbers = ReadNumbers(planeArray, "plane", 9);
     if (!numbers || !GetDirections(*numbers).AreLongerThan(GetLengthTolerance(&view))) return E_INVALIDARG;
-    const auto depth = ReadPlane(planeArray);
+    const auto depth = ReadPlane(planeArray, "plane");
     const auto points = ReadPoints(array);
     if (!depth || !points || !LiesAcrossSight(*depth, this)) return E_INVALIDARG;
     if (!IsOutline(*points)) return E_FAIL;
@@ -73,14 +73,14 @@ HRESULT VekDrwGenViewExt::SetProfileInPlane(SAFEARRAY* array, SAFEARRAY* planeAr
 
 HRESULT VekDrwGenViewExt::SetBox3D(SAFEARRAY* array) {
   return Ask<Modification>(5, [&](Modification& view) {
-    const auto numbers = ReadNumbers(array, 12);
+    const auto numbers = ReadNumbers(array, "corners", 12);
     if (!numbers) return E_INVALIDARG;
     auto point = [&](int i) { return VekMathPoint((*numbers)[i], (*numbers)[i + 1], (*numbers)[i + 2]); };
     const VekMathPoint corner = point(0), alongI = point(3), alongJ = point(6), origin;
     const double tolerance = GetLengthTolerance(&view);
-    if (corner.DistanceTo(alongI) < tolerance || alongJ.DistanceTo(alongI) < tolerance ||
-        alongJ.DistanceTo(corner) < tolerance)
-      return E_INVALIDARG;
+    const bool areApart = corner.DistanceTo(alongI) >= tolerance && alongJ.DistanceTo(alongI) >= tolerance &&
+                          alongJ.DistanceTo(corner) >= tolerance;
+    if (!VekDemand(areApart, "two corners are the same")) return E_INVALIDARG;
     return view.SetBox3D(corner, alongI - origin, alongJ - origin, point(9) - origin, true);
   });
 }
@@ -89,17 +89,20 @@ HRESULT VekDrwGenViewExt::RemoveBreakout() {
   return Ask<Modification>(11, [](Modification& view) { return view.RemoveBreakouts(true); });
 }
 
+bool VekDrwGenViewExt::IsOther(const VekIDftView_var& view) {
+  return VekDemand(!view->IsEqual(GetImpl(0)), "the other view is the same one");
+}
 HRESULT VekDrwGenViewExt::CopyBreakoutsTo(VekIADrawingView* other) {
   return Ask<Modification>(6, [&](Modification& view) {
     const VekIView_var target = other;
-    if (!target || target->IsEqual(GetImpl(0))) return E_INVALIDARG;
+    if (!target || !IsOther(target)) return E_INVALIDARG;
     return view.CopyBreakoutsTo(target, true);
   });
 }
 HRESULT VekDrwGenViewExt::CopyBox3DTo(VekIADrawingView* other) {
   return Ask<Modification>(7, [&](Modification& view) {
     const VekIDftView_var target = other;
-    if (!target || target->IsEqual(GetImpl(0))) return E_INVALIDARG;
+    if (!target || !IsOther(target)) return E_INVALIDARG;
     if (FAILED(view.CopyBox3DTo(target, true))) return E_FAIL;
     const auto update = VekGetGenerated<VekIDftGenViewUpdate>(target);
     return update ? update->RunUpdate(1) : E_FAIL;
@@ -110,7 +113,7 @@ HRESULT VekDrwGenViewExt::CopyBox3DTo(VekIADrawingView* other) {
 
 HRESULT VekDrwGenViewExt::SetProjectionPlane(SAFEARRAY* array) {
   return Ask<Modification>(8, [&](Modification& view) {
-    const auto numbers = ReadNumbers(array, 6);
+    const auto numbers = ReadNumbers(array, "directions", 6);
     if (!numbers) return E_INVALIDARG;
     const ScriptDirections directions = GetDirections(*numbers);
     const auto plane = directions.GetPlane();

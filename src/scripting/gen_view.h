@@ -44,6 +44,7 @@ class VekDrwGenViewExt : public ReportedObject<VekIADrawingGenView, 32> {
   HRESULT HasBox3D(VARIANT_BOOL& has) override;
 
  private:
+  bool IsOther(const VekIDftView_var& view);
   // Hands that to the work. A view without it fails.
   template <class Interface, class Work>
   HRESULT Ask(int operation, Work work) {

@@ -1,4 +1,6 @@
 // What scripts learn of a view, and what it is made from: style, operators, reference view and links.
+#include <string>
+
 #include "interfaces/operator_place.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/drafting_keys.h"
@@ -24,7 +26,7 @@ HRESULT VekDrwGenViewExt::GetStyleName(BSTR* name) {
   return Ask<VekIDftGenerSpec>(26, [&](VekIDftGenerSpec& view) {
     VekUnicodeString text = kUsualStyle;
     if (!name) return E_INVALIDARG;
-    if (FAILED(view.GetGPSName(&text))) return E_FAIL;
+    if (!VekDemand(SUCCEEDED(view.GetGPSName(&text)), kNoStyle)) return E_FAIL;
     text.ConvertToBSTR(name);
     return S_OK;
   });
@@ -32,7 +34,10 @@ HRESULT VekDrwGenViewExt::GetStyleName(BSTR* name) {
 HRESULT VekDrwGenViewExt::SetStyleName(const char16_t* name) {
   return Ask<VekIDftGenerSpec>(27, [&](VekIDftGenerSpec& view) {
     const auto text = ReadStyleName(name);
-    return text ? view.SetGPSName(&*text) : E_INVALIDARG;
+    if (!text) return E_INVALIDARG;
+    const HRESULT rc = view.SetGPSName(&*text);
+    VekDemand(SUCCEEDED(rc), kNoSuchStyle);
+    return rc;
   });
 }
 HRESULT VekDrwGenViewExt::RemoveStyle() {
@@ -75,6 +80,7 @@ HRESULT VekDrwGenViewExt::GetReferenceView(VekIADrawingView** view) {
          {parameters->GetDetail(), parameters->GetSection(), parameters->GetProjection()})
       if (viewOperator)
         return FAILED(VekIADrawingView_var(FindCalloutView(viewOperator)).GiveTo(view)) ? E_FAIL : S_OK;
+    VekExplainRefusal("the view was taken from no other one");
     return E_FAIL;
   });
 }
@@ -93,7 +99,10 @@ HRESULT VekDrwGenViewExt::SetAxisSystemReference(VekIABase* scriptedProduct, Vek
     if (!scriptedProduct || !scriptedElement) return E_INVALIDARG;
     const VekIProduct_var product = GetObject(scriptedProduct);
     const VekILinkableObject_var element = GetObject(scriptedElement);
-    if (!product || !element) return E_NOINTERFACE;
+    if (!VekDemand(product, "product must be the model, or a part of it")) return E_NOINTERFACE;
+    // In case that any of the following fails.
+    VekExplainRefusal("element must be an axis system of the product");
+    if (!element) return E_NOINTERFACE;
     VekIDftLinkableObject_var link;
     const HRESULT rc = VekDfsLinksToolbox::BuildDftLinkOcc(element, product, nullptr, link.Receive());
     return SUCCEEDED(rc) ? view.SetAxisSystemLink(link) : rc;
@@ -105,7 +114,9 @@ HRESULT VekDrwGenViewExt::GetAxisSystemReference(VekIABase** product, VekIABase*
     if (!product || !element) return E_INVALIDARG;
     *product = *element = nullptr;
     VekIDftLinkableObject_var link;
-    if (HRESULT rc = view.GetAxisSystemLink(link.Receive()); FAILED(rc)) return rc;
+    const HRESULT rc = view.GetAxisSystemLink(link.Receive());
+    VekDemand(SUCCEEDED(rc) && link, "the view is tied to no axis system");
+    if (FAILED(rc)) return rc;
     if (!link || FAILED(VekIABase_var(link->GetLinkedObject(0)).GiveTo(element))) return E_FAIL;
     return SUCCEEDED(GiveScripted(link->GetProduct(0), product)) ? S_OK : E_FAIL;
   });
@@ -159,8 +170,10 @@ HRESULT VekDrwGenViewExt::GetLinkCount(int& count) {
 // Null when there is no such link.
 static VekIDftLinkableObject_var FindLink(VekIDftGenViewLinks& links, int position) {
   Links all;
-  if (FAILED(links.GetPositiveLinks(all)) || position < 1 || position > all.Size()) return nullptr;
-  return all[position];
+  if (FAILED(links.GetPositiveLinks(all))) return nullptr;
+  const bool isThere = position >= 1 && position <= all.Size();
+  const std::string otherwise = "the number of the last link is " + std::to_string(all.Size());
+  return VekDemand(isThere, otherwise.c_str()) ? all[position] : VekIDftLinkableObject_var();
 }
 
 // From the most precise one to the product; none when one of them is missing.
@@ -221,6 +234,8 @@ HRESULT VekDrwGenViewExt::RemoveLinkAt(int position) {
 
 // Of the objects from this position on, which moves behind them. Null when they make no link.
 static VekIDftLinkableObject_var BuildLink(const VekListValVekBaseUnknown_var& objects, int& position) {
+  // In case that they don't.
+  VekExplainRefusal("objects must hold products, or each body with its representation and product");
   VekIDftLinkableObject_var link;
   if (const VekIProduct_var product = objects[position]) {
     ++position;

@@ -74,7 +74,7 @@ class VekGenViewPropertiesExt : public VekIADrawingGenViewProperties {
     value = otherwise;
     Stored stored{};
     const HRESULT rc = m_Properties ? (m_Properties->*get)(stored) : E_FAIL;
-    if (Demand(SUCCEEDED(rc), kNeverSet)) value = Conversion::ToScript(stored);
+    if (VekDemand(SUCCEEDED(rc), kNeverSet)) value = Conversion::ToScript(stored);
     return rc;
   }
   template <class Conversion, class Value, class Stored>
@@ -147,7 +147,7 @@ HRESULT VekGenViewPropertiesExt::Get(Part Raster::*part, Part& value) {
   value = {};
   Raster all;
   const HRESULT rc = Read(all);
-  if (Demand(SUCCEEDED(rc), kNeverSet)) value = all.*part;
+  if (VekDemand(SUCCEEDED(rc), kNeverSet)) value = all.*part;
   return rc;
 }
 template <class Part>
@@ -177,6 +177,7 @@ HRESULT VekGenViewPropertiesExt::GetRasterMode(int& value) {
   value = 0;
   Raster all;
   const HRESULT rc = Read(all);
+  VekDemand(SUCCEEDED(rc), kNeverSet);
   if (all.mode == kShaded) value = all.light ? 1 : 3;
   if (all.mode == kShadedWithEdges) value = all.light ? 2 : 4;
   return rc;
@@ -196,6 +197,7 @@ HRESULT VekGenViewPropertiesExt::GetWireframeExtractionMode(int& value) {
   value = 0;
   bool wires = false, always = false;
   const HRESULT rc = m_Properties ? m_Properties->GetWireframeExtractionMode(wires, always) : E_FAIL;
+  VekDemand(SUCCEEDED(rc), kNeverSet);
   if (wires) value = always ? 2 : 1;
   return rc;
 }
@@ -210,7 +212,9 @@ HRESULT VekGenViewPropertiesExt::GetBckColorPropertyForOp(VARIANT_BOOL& inherite
   bool inherits = false;
   int red = 0, green = 0, blue = 0;
   if (!m_Properties) return E_FAIL;
-  if (HRESULT rc = m_Properties->GetBckColorPropertyForOp(inherits, red, green, blue); FAILED(rc)) return rc;
+  const HRESULT rc = m_Properties->GetBckColorPropertyForOp(inherits, red, green, blue);
+  VekDemand(SUCCEEDED(rc), kNeverSet);
+  if (FAILED(rc)) return rc;
   inherited = YesNo::ToScript(inherits);
   const double components[] = {double(red), double(green), double(blue)};
   if (!inherits) *color = BuildSafeArrayVariant(components, 3);
@@ -218,8 +222,9 @@ HRESULT VekGenViewPropertiesExt::GetBckColorPropertyForOp(VARIANT_BOOL& inherite
 }
 HRESULT VekGenViewPropertiesExt::SetBckColorPropertyForOp(VARIANT_BOOL inherited, SAFEARRAY* color) {
   constexpr double kLargest = std::numeric_limits<int>::max();
-  const auto components = ReadNumbers(color);
-  if (!components || components->size() < 3) return E_INVALIDARG;
+  const auto components = ReadNumbers(color, "color");
+  if (!components || !VekDemand(components->size() >= 3, "color must hold red, green and blue"))
+    return E_INVALIDARG;
   for (int i = 0; i < 3; ++i)
     if (std::abs((*components)[i]) > kLargest) return E_INVALIDARG;
   auto component = [&](int i) { return static_cast<int>((*components)[i]); };

@@ -104,7 +104,8 @@ HRESULT VekGenerativeViewBehavior::GetDocument(VekIABase** object) {
   const VekIView_var view = this;
   if (!view) return E_FAIL;
   const VekILinkableObject_var linked = view->GetLinkedObject();
-  if (!linked) return E_UNEXPECTED;
+  if (!VekDemand(linked, "the view is linked to no object: GetLinkObjects tells what it shows"))
+    return E_UNEXPECTED;
   if (HRESULT rc = GiveScripted(linked, object); SUCCEEDED(rc)) return rc;
   const VekISpecObject_var feature = linked;
   return feature ? GiveScripted(feature->GetFather(), object) : E_NOINTERFACE;
@@ -148,7 +149,9 @@ HRESULT VekGenerativeViewBehavior::SetGenerativeParameters(int mode) {
 }
 HRESULT VekGenerativeViewBehavior::GetSmallestPartSize(double& size) {
   const VekIGenerSpec_var parameters = Parameters();
-  return parameters ? parameters->GetSmallestDimensionForPart(&size) : E_FAIL;
+  const HRESULT rc = parameters ? parameters->GetSmallestDimensionForPart(&size) : E_FAIL;
+  VekDemand(SUCCEEDED(rc), "no part is too small to be drawn");
+  return rc;
 }
 HRESULT VekGenerativeViewBehavior::SetSmallestPartSize(double size) {
   if (!AreFinite({size})) return E_INVALIDARG;
@@ -188,6 +191,7 @@ HRESULT VekGenerativeViewBehavior::SetStyle(const char16_t* name) {
   const VekIHlrView_var feature = VekGetGenerated<VekIHlrView>(VekIDftView_var(this));
   if (!view || !parameters) return E_FAIL;
   const HRESULT rc = feature ? feature->SetGPSName(&*style, 0) : E_FAIL;
+  VekDemand(SUCCEEDED(rc), kNoSuchStyle);
   parameters->InitializeFromSettings(1);
   Outdate();
   return SUCCEEDED(rc) ? S_OK : E_FAIL;
@@ -196,7 +200,7 @@ HRESULT VekGenerativeViewBehavior::GetStyle(BSTR* name) {
   if (!name) return E_INVALIDARG;
   const VekIHlrView_var feature = VekGetGenerated<VekIHlrView>(VekIDftView_var(this));
   VekUnicodeString style = "DefaultGenerativeStyle.xml";
-  if (!feature || FAILED(feature->GetGPSName(&style))) return E_FAIL;
+  if (!VekDemand(feature && SUCCEEDED(feature->GetGPSName(&style)), kNoStyle)) return E_FAIL;
   style.ConvertToBSTR(name);
   return S_OK;
 }

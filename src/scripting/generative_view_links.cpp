@@ -37,7 +37,8 @@ VEK_ANSWERS(VekGenerativeViewLinks, VekIAGenerativeViewLinks)
 
 HRESULT VekGenerativeViewLinks::AddLink(VekIABase* product) {
   return Ask(1, [&](VekIDftGenViewLinks& links) {
-    if (!VekIPrdObject_var(product)) return E_INVALIDARG;
+    if (!VekDemand(VekIPrdObject_var(product), "product must be the model, or a part of it"))
+      return E_INVALIDARG;
     VekIDftLinkableObject_var link;
     const HRESULT rc = VekDfsLinksToolbox::BuildDftLink(product->GetImpl(0), link.Receive());
     return SUCCEEDED(rc) ? links.AddPositiveLink(link) : rc;
@@ -49,7 +50,7 @@ HRESULT VekGenerativeViewLinks::AddLink(VekIABase* product) {
 HRESULT VekGenerativeViewLinks::GiveNext(VekIABase** object) {
   VekBaseUnknown_var linked;
   const HRESULT rc = m_Links->Item(m_Index, linked.Receive());
-  if (!Demand(SUCCEEDED(rc), "there are no more links")) return rc;
+  if (!VekDemand(SUCCEEDED(rc), "there are no more links")) return rc;
   if (!linked) return E_FAIL;
   ++m_Index;
   return GiveScripted(linked, object);
@@ -72,7 +73,7 @@ HRESULT VekGenerativeViewLinks::GetNextLink(VekIABase** object) {
   return ReportCall(GetImpl(0), 3, [&] {
     if (!object) return E_INVALIDARG;
     *object = nullptr;
-    if (!Demand(m_Index >= 0 && m_Links, "GetFirstLink begins a walk")) return E_FAIL;
+    if (!VekDemand(m_Index >= 0 && m_Links, "GetFirstLink begins a walk")) return E_FAIL;
     return GiveNext(object);
   });
 }

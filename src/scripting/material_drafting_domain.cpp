@@ -1,6 +1,8 @@
 // Scripts say how the cut faces of a material are drawn.
+#include <algorithm>
 #include <cmath>
 #include <limits>
+#include <string>
 
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/view_scripting.h"
@@ -60,14 +62,15 @@ HRESULT VekDrwMaterialDraftingDomainExt::Create(const char* type, const IID& int
 }
 
 // As many as there are families of lines, and each a whole number up to the highest.
-static std::optional<std::vector<long long>> ReadIntegers(SAFEARRAY* array, int count, double highest) {
-  const auto numbers = ReadNumbers(array, count);
+static std::optional<std::vector<long long>> ReadIntegers(SAFEARRAY* array, const char* name, int count,
+                                                          double highest) {
+  const auto numbers = ReadNumbers(array, name, count);
   if (!numbers) return std::nullopt;
-  for (const double number : *numbers)
-    if (!Demand(
-            number == std::floor(number) && number >= std::numeric_limits<int>::min() && number <= highest,
-            "a list of whole numbers holds something else"))
-      return std::nullopt;
+  const bool areWhole = std::all_of(numbers->begin(), numbers->end(), [&](double number) {
+    return number == std::floor(number) && number >= std::numeric_limits<int>::min() && number <= highest;
+  });
+  const std::string otherwise = std::string(name) + " must hold whole numbers, of 32 bits at most";
+  if (!VekDemand(areWhole, otherwise.c_str())) return std::nullopt;
   return std::vector<long long>(numbers->begin(), numbers->end());
 }
 
@@ -80,15 +83,15 @@ HRESULT VekDrwMaterialDraftingDomainExt::CreateHatchingPattern(const char16_t* n
     // Compared before anything is as large as a script says.
     const bool areAsMany =
         count > 0 && pitchArray && pitchArray->values.size() == static_cast<std::size_t>(count);
-    if (!Demand(areAsMany, "each list needs as many numbers as there are families of lines") ||
+    if (!VekDemand(areAsMany, "each list needs as many numbers as there are families of lines") ||
         !AreFinite({offset, angle}))
       return E_FAIL;
-    const auto pitches = ReadNumbers(pitchArray);
+    const auto pitches = ReadNumbers(pitchArray, "pitches");
     constexpr int kHighest = std::numeric_limits<int>::max();
     constexpr unsigned kWhite = std::numeric_limits<unsigned>::max();  // which is -1 to some languages
-    const auto lineTypes = ReadIntegers(lineTypeArray, count, kHighest),
-               thicknesses = ReadIntegers(thicknessArray, count, kHighest),
-               colors = ReadIntegers(colorArray, count, kWhite);
+    const auto lineTypes = ReadIntegers(lineTypeArray, "lineTypes", count, kHighest),
+               thicknesses = ReadIntegers(thicknessArray, "thicknesses", count, kHighest),
+               colors = ReadIntegers(colorArray, "colors", count, kWhite);
     if (!pitches || !lineTypes || !thicknesses || !colors) return E_FAIL;
     VekHatchingPattern description(count);
     for (int i = 0; i < count; ++i)

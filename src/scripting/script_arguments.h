@@ -8,13 +8,10 @@
 #include "platform/math/transformations.h"
 #include "platform/runtime/scripting.h"
 
-// Whether that holds. If not, the author of the script hears what was wrong, as "the side must be 0 or 1".
-bool Demand(bool holds, const char* otherwise);
-
 bool AreFinite(std::initializer_list<double> numbers);
 
-// Finite numbers only, as many as wanted; 0 takes any number of them.
-std::optional<std::vector<double>> ReadNumbers(SAFEARRAY* array, std::size_t count = 0);
+// Finite numbers only, as many as wanted; 0 takes any number of them. A script knows the list by its name.
+std::optional<std::vector<double>> ReadNumbers(SAFEARRAY* array, const char* name, std::size_t count = 0);
 // One point at least.
 std::optional<VekListValVekMathPoint2D> ReadPoints(SAFEARRAY* array);
 // Objects that scripting objects stand for. None when one of the values is no object.
@@ -31,8 +28,10 @@ struct ScriptDirections {
 // From the sixth of these numbers before their end on.
 ScriptDirections GetDirections(const std::vector<double>& numbers);
 // Nine numbers: the origin, and both directions.
-std::optional<VekMathPlane> ReadPlane(SAFEARRAY* array);
+std::optional<VekMathPlane> ReadPlane(SAFEARRAY* array, const char* name);
 
 // The name of a view style, which is a file: none that leads out of the folder of styles. An empty one stands
 // for no style.
 std::optional<VekUnicodeString> ReadStyleName(const char16_t* text);
+inline constexpr char kNoStyle[] = "the view has no style",
+                      kNoSuchStyle[] = "there is no view style of this name";

@@ -21,8 +21,9 @@ HRESULT DrawSectionLine(const VekISketch_var& sketch, const VekListValVekMathPoi
   VekI2DCurve_var before;
   for (int i = 1; i < points.Size(); ++i) {
     const VekMathPoint2D &from = points[i], &to = points[i + 1];
-    if (std::abs(from.GetX() - to.GetX()) < tolerance && std::abs(from.GetY() - to.GetY()) < tolerance)
-      return E_FAIL;
+    const bool areApart =
+        std::abs(from.GetX() - to.GetX()) >= tolerance || std::abs(from.GetY() - to.GetY()) >= tolerance;
+    if (!VekDemand(areApart, "two points in a row are the same")) return E_FAIL;
     const double ends[2][2] = {{from.GetX(), from.GetY()}, {to.GetX(), to.GetY()}};
     const VekI2DCurve_var line = factory->CreateLine(ends[0], ends[1]);
     if (!line) continue;
@@ -43,17 +44,20 @@ bool LiesAcrossSight(const VekMathPlane& plane, const VekIView_var& view) {
   if (!parameters) return false;
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance, view);
   const double slope = plane.GetNormal() * parameters->GetProjectionPlane().GetNormal();
-  return Demand(std::abs(slope) > tolerance,
-                "the plane runs along the line of sight, and must lie across it");
+  return VekDemand(std::abs(slope) > tolerance,
+                   "the plane runs along the line of sight, and must lie across it");
 }
 
+bool IsRadius(double radius) {
+  return VekDemand(radius != 0, "the radius is 0");
+}
 bool IsOutline(const VekListValVekMathPoint2D& points) {
-  return Demand(points.Size() >= 3, "an outline needs three points");
+  return VekDemand(points.Size() >= 3, "an outline needs three points");
 }
 
 std::optional<VekListValVekMathPoint2D> ReadOutline(SAFEARRAY* array) {
   auto points = ReadPoints(array);
   if (!points) return std::nullopt;
   const bool beginsSomewhere = points->Size() >= 2 && (*points)[1].DistanceTo((*points)[2]) > 0;
-  return Demand(beginsSomewhere, "an outline needs corners that differ") ? points : std::nullopt;
+  return VekDemand(beginsSomewhere, "an outline needs corners that differ") ? points : std::nullopt;
 }

@@ -17,6 +17,8 @@ HRESULT DrawSectionLine(const VekISketch_var& sketch, const VekListValVekMathPoi
 // will do.
 bool LiesAcrossSight(const VekMathPlane& plane, const VekIView_var& view);
 
+// Scripts of old may give a negative one.
+bool IsRadius(double radius);
 // Three corners at least.
 bool IsOutline(const VekListValVekMathPoint2D& points);
 // Two corners at least. None for what is no outline: when the first two are the same, it begins nowhere.

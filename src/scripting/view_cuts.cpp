@@ -14,7 +14,9 @@
 // Along X or Y, and nothing between.
 static std::optional<VekMathVector2D> ReadBreakDirection(double dx, double dy, double tolerance) {
   const bool runsAlongX = std::abs(dx) > tolerance, runsAlongY = std::abs(dy) >= tolerance;
-  if (!AreFinite({dx, dy}) || runsAlongX == runsAlongY) return std::nullopt;
+  if (!AreFinite({dx, dy}) ||
+      !VekDemand(runsAlongX != runsAlongY, "one of dx and dy must be 0, and the other one not"))
+    return std::nullopt;
   return runsAlongX ? VekMathVector2D(1, 0) : VekMathVector2D(0, 1);
 }
 
@@ -39,15 +41,17 @@ HRESULT VekGenerativeViewBehavior::AddBreak(SAFEARRAY* lines, double dx, double 
   if (!direction) return E_INVALIDARG;
   const VekIGenerSpec_var parameters = Parameters();
   const auto modification = VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this));
-  if (!parameters || !modification || parameters->GetBreakView()) return E_FAIL;
-  const auto numbers = ReadNumbers(lines, 8);
+  if (!parameters || !modification || !VekDemand(!parameters->GetBreakView(), "the view has a break already"))
+    return E_FAIL;
+  const auto numbers = ReadNumbers(lines, "lines", 8);
   if (!numbers) return E_INVALIDARG;
   VekMathPoint2D first((*numbers)[0], (*numbers)[1]), second((*numbers)[4], (*numbers)[5]);
   const VekMathPoint2D end((*numbers)[2], (*numbers)[3]);
-  if (std::abs((end - first) ^ *direction) <= tolerance) return E_INVALIDARG;
-  const std::unique_ptr<VekDraftingBox2D> shown(parameters->GetBox2D());
-  if (shown && !shown->IsEmpty() && !FitLines(*shown, *direction, *numbers, first, second))
+  if (!VekDemand(std::abs((end - first) ^ *direction) > tolerance, "the first line must run across dx, dy"))
     return E_INVALIDARG;
+  const std::unique_ptr<VekDraftingBox2D> shown(parameters->GetBox2D());
+  const bool isBeside = shown && !shown->IsEmpty() && !FitLines(*shown, *direction, *numbers, first, second);
+  if (!VekDemand(!isBeside, "both lines stand beside what the view shows")) return E_INVALIDARG;
 
   const bool isVertical = direction->GetY() != 0;
   if (HRESULT rc = modification->AddBreak(first, second, isVertical, false, true); FAILED(rc)) return rc;
@@ -67,7 +71,7 @@ HRESULT VekGenerativeViewBehavior::CopyBreakoutsTo(View* given) {
   if (!VekAssert(ofTarget)) return E_UNEXPECTED;
   int locked = 0;
   VekDfuDSVToolbox::GetLockStatus(target, locked, 0);
-  if (ofTarget->GetBreakView() || locked) return E_FAIL;
+  if (!VekDemand(!ofTarget->GetBreakView() && !locked, "the other view is broken, or locked")) return E_FAIL;
   const auto modification = VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this));
   if (!modification) return E_UNEXPECTED;
   if (HRESULT rc = modification->CopyBreakoutsTo(target, false); FAILED(rc)) return rc;
@@ -81,7 +85,7 @@ HRESULT VekGenerativeViewBehavior::DefineBreakoutFromProfile(SAFEARRAY* array, S
   const VekIView_var view = this;
   const auto modification = VekGetGenerated<VekIDftIternalGenViewModification>(VekIDftView_var(this));
   const auto points = ReadOutline(array);
-  const auto depth = ReadPlane(depthArray), front = ReadPlane(frontArray);
+  const auto depth = ReadPlane(depthArray, "depth"), front = ReadPlane(frontArray, "front");
   if (!modification || !points || points->Size() < 3 || !depth || !front) return E_FAIL;
   if (!LiesAcrossSight(*depth, view) || !LiesAcrossSight(*front, view)) return E_FAIL;
   NewProfile profile(view);
@@ -96,7 +100,7 @@ HRESULT VekGenerativeViewBehavior::DefineBreakoutFromProfile(SAFEARRAY* array, S
 // ---- Clippings ----
 
 HRESULT VekGenerativeViewBehavior::ClipByCircle(double x, double y, double radius) {
-  if (!AreFinite({x, y, radius}) || radius == 0) return E_INVALIDARG;
+  if (!AreFinite({x, y, radius}) || !IsRadius(radius)) return E_INVALIDARG;
   const auto modification = VekGetGenerated<VekIDftGenViewModification>(VekIDftView_var(this));
   if (!modification) return E_FAIL;
   return SUCCEEDED(modification->ClipByCircle(VekDrwExactDetail, {x, y}, std::abs(radius), false)) ? S_OK

@@ -30,6 +30,8 @@ class PausedEdition {
   VekISketch_var sketch_;
 };
 
+constexpr char kIsItself[] = "a view can't be taken from itself";
+
 // Views that scripts name: null for what is none, or can't be generated.
 VekIView_var ReadReference(VekIADrawingView* given) {
   const VekIView_var view = given;
@@ -101,8 +103,8 @@ HRESULT VekGenerativeViewBehavior::DefineProjectionView(double x1, double y1, do
                                                         std::int16_t side, View* referenceView) {
   const VekIView_var view = this;
   const VekMathPoint2D start(x1, y1), end(x2, y2);
-  if (!ReadReference(referenceView) || !view || view->IsEqual(referenceView) ||
-      !AreFinite({x1, y1, x2, y2}) || !(start.DistanceTo(end) > 0))
+  if (!ReadReference(referenceView) || !view || !VekDemand(!view->IsEqual(referenceView), kIsItself) ||
+      !AreFinite({x1, y1, x2, y2}) || !VekDemand(start.DistanceTo(end) > 0, "the two points are the same"))
     return E_INVALIDARG;
   if (!Parameters()) return E_FAIL;
   const PausedEdition paused(view);
@@ -125,8 +127,8 @@ struct AskedSection {
     const auto points = ReadPoints(array);
     const VekUnicodeString profile = VekUnicodeString().BuildFromBSTR(profileKind);
     const bool isAligned = profile == "Aligned";
-    if (!points || !Demand(points->Size() >= 2, "a line needs two points") ||
-        !Demand(isAligned || profile == "Offset", "the profile must be \"Offset\" or \"Aligned\""))
+    if (!points || !VekDemand(points->Size() >= 2, "a line needs two points") ||
+        !VekDemand(isAligned || profile == "Offset", "the profile must be \"Offset\" or \"Aligned\""))
       return std::nullopt;
     const bool isCut = VekUnicodeString().BuildFromBSTR(sectionKind) == "SectionCut";
     const SectionMode mode(isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile,
@@ -151,7 +153,7 @@ HRESULT VekGenerativeViewBehavior::DefineSectionFromParent(SAFEARRAY* points, co
   const VekIView_var view = this;
   if (!asked || !ReadReference(parentView) || !view) return E_INVALIDARG;
   view->SetViewType(VekDrwSectionView);
-  if (!Parameters() || view->IsEqual(parentView)) return E_INVALIDARG;
+  if (!Parameters() || !VekDemand(!view->IsEqual(parentView), kIsItself)) return E_INVALIDARG;
   const PausedEdition paused(view);
   const VekIDftView_var from = parentView;
   const ReferenceView parent(from);
@@ -168,7 +170,7 @@ HRESULT VekGenerativeViewBehavior::DefineSectionOnPlane(SAFEARRAY* points, const
                                                         const char16_t* profileKind, SAFEARRAY* planeArray,
                                                         std::int16_t side) {
   const auto asked = AskedSection::Read(points, sectionKind, profileKind, side);
-  const auto plane = ReadPlane(planeArray);
+  const auto plane = ReadPlane(planeArray, "plane");
   const VekIView_var view = this;
   const VekIGenerSpec_var parameters = Parameters();
   if (!asked) return E_INVALIDARG;
@@ -237,7 +239,7 @@ HRESULT VekGenerativeViewBehavior::DefineDetail(View* parentView,
 }
 
 HRESULT VekGenerativeViewBehavior::DefineCircleDetail(double x, double y, double radius, View* parent) {
-  if (!AreFinite({x, y, radius}) || radius == 0) return E_INVALIDARG;
+  if (!AreFinite({x, y, radius}) || !IsRadius(radius)) return E_INVALIDARG;
   return DefineDetail(parent, [&](NewProfile& profile) {
     return profile.DrawCircle({x, y}, std::abs(radius));
   });

@@ -9,6 +9,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
 #include "platform/runtime/errors.h"
+#include "platform/runtime/scripting.h"
 #include "platform/styles/style_services.h"
 #include "startup/drafting_settings.h"
 #include "startup/switches.h"
@@ -316,15 +317,17 @@ HRESULT VekGenerSpec::GetGenerationMode(int* mode) {
 }
 
 HRESULT VekGenerSpec::SetGenerationMode(int mode) {
-  if (mode < VekDrwExactMode || mode > VekDrwApproximateMode) return E_INVALIDARG;
+  const bool isMode = mode >= VekDrwExactMode && mode <= VekDrwApproximateMode;
+  if (!VekDemand(isMode, "the mode must be 0, 1 or 2")) return E_INVALIDARG;
   if (!OfView().Has("GenerativeParameters")) return E_FAIL;
   if (mode != VekDrwExactMode) {
     VekISpecObject_var detail = GetDetail();
-    if (detail && detail->IsSubTypeOf("Detail") && !detail->IsSubTypeOf("QuickDetail")) return E_FAIL;
+    const bool isExactDetail = detail && detail->IsSubTypeOf("Detail") && !detail->IsSubTypeOf("QuickDetail");
+    if (!VekDemand(!isExactDetail, "a detail that is computed anew has exact lines")) return E_FAIL;
     bool shaded = false;
-    if (mode == VekDrwRasterMode &&
-        (GetSection() || GetBreakout() ||
-         (detail && SUCCEEDED(GetShadedBackgroundForExact(&shaded, nullptr)) && shaded)))
+    const bool isCut = GetSection() || GetBreakout() ||
+                       (detail && SUCCEEDED(GetShadedBackgroundForExact(&shaded, nullptr)) && shaded);
+    if (!VekDemand(mode != VekDrwRasterMode || !isCut, "a view that is cut can't become a raster"))
       return E_FAIL;
   }
   return OfView().SetInteger("GenerativeParameters", mode);

@@ -6,7 +6,7 @@
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_protocol.h"
-#include "platform/drafting/links.h"
+#include "platform/drafting/link_services.h"
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/views.h"
 #include "platform/styles/style_services.h"
@@ -347,17 +347,15 @@ VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometri
   return geometries ? provenance_.Find(*geometries, context) : provenance_.FindFromInstance(context);
 }
 
-// A product may show the cell through several representations.
 static VekHlrView::Items FromCell(VekHlrView& view, VekGeometry* cell, const VekIPrdObject_var& product) {
   VekHlrView::Items items;
   if (!cell) return items;
   VekListPtrVekGeometry cells = {cell};
   if (!product) return view.SearchListDrawItem(&cells, nullptr);
-  VekListValVekIDftLinkableObject_var representations;
-  VekDftGenNavigationServices::GetFavoriteRepInstancesFromPrdObject(product, representations,
-                                                                    vekDftGenRepPolicy(0));
-  for (const VekIDftLinkableObject_var& representation : representations)
-    items.Append(view.SearchListDrawItem(&cells, representation));
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, VekIProduct_var(product), nullptr, link.Receive());
+  for (const VekIDftLinkableObject_var& place : VekDftGenNavigationServices::ListPlacesOfItems(link))
+    items.Append(view.SearchListDrawItem(&cells, place));
   return items;
 }
 VekHlrView::Items VekHlrView::SearchListDrawItemFromFace(const VekFace_var& face,

@@ -101,6 +101,15 @@ void DeletePatternTables(VekBaseUnknown* viewFeature) {
   for (int i = used.Size(); i >= 1; --i) Delete(used[i], "GEN_DRW_PMT : VekHlrView::remove");
 }
 
+void GiveUpPatternTables(VekBaseUnknown* viewFeature) {
+  DeletePatternTables(viewFeature);
+  for (const VekISpecObject_var table : ListTables(viewFeature, 0))
+    if (table->GetFather().IsEqual(viewFeature))
+      Delete(table, "GEN_DRW_PMT : isolated");
+    else
+      VekIDrwTechnoSpec_var(viewFeature)->ReleaseElement(table);
+}
+
 HRESULT AddUsedObject(VekBaseUnknown* viewFeature, VekISpecObject* object, bool replaces) {
   if (!object) return E_INVALIDARG;
   VekISpecAttribute_var list = VekISpecObject_var(viewFeature)->GetAttribute(kUsed);

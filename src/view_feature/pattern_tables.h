@@ -10,6 +10,8 @@ void CleanPatternTablesBeforeUpdate(VekBaseUnknown* viewFeature);
 void CleanPatternTablesAfterUpdate(VekBaseUnknown* viewFeature);
 // When the view goes. Those that other views share stay with one of them.
 void DeletePatternTables(VekBaseUnknown* viewFeature);
+// When the view is isolated: its areas are plain ones then, and no part comes back to it.
+void GiveUpPatternTables(VekBaseUnknown* viewFeature);
 
 // What the view uses for itself, pattern tables above all. `replaces` leaves this one alone in the list.
 // S_FALSE when it is there already.

@@ -1,4 +1,7 @@
 // How other applications reach what a view shows, and the view itself, without knowing its feature.
+#include <algorithm>
+
+#include "links/navigation_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_context.h"
@@ -18,6 +21,20 @@ static VekIDftLinkableObject_var LinkTo(VekBaseUnknown* object) {
   VekIDftLinkableObject_var link;
   if (object) VekDfsLinksToolbox::BuildDftLink(object, link.Receive());
   return link;
+}
+
+using Places = VekListValVekIDftLinkableObject_var;
+static Places ListPlaces(VekBaseUnknown* context) {
+  return VekDftGenNavigationServices::ListPlacesOfItems(LinkTo(context));
+}
+
+// Without places it looks everywhere.
+static Items Search(VekIHlrView& view, VekListPtrVekGeometry* geometries, const Places& places) {
+  if (!places.Size()) return view.SearchListDrawItem(geometries, nullptr);
+  Items found;
+  for (const VekIDftLinkableObject_var& place : places)
+    found.Append(view.SearchListDrawItem(geometries, place));
+  return found;
 }
 
 // ---- Generated geometry ----
@@ -94,7 +111,7 @@ HRESULT VekHlrViewGeomAccessExt::GetGeneratedItemsFromGeometry(const IID& iid, V
   view->InitSearch();
   VekListPtrVekGeometry geometries;
   if (geometry) geometries.Append(VekGeometry_var(geometry));
-  const Items found = view->SearchListDrawItem(&geometries, LinkTo(context));
+  const Items found = Search(*view, &geometries, ListPlaces(context));
   return found.Size() ? Select(iid, found).GiveTo(items) : S_FALSE;
 }
 
@@ -108,12 +125,15 @@ HRESULT VekHlrViewGeomAccessExt::GetGeneratedItemsFromFeature(const IID& iid, Ve
   view->InitSearch();
   const std::unique_ptr<Items> found(view->SearchListDrawItemFromFeature(source));
   if (!found) return E_FAIL;
-  const VekIDftLinkableObject_var place = LinkTo(context);
+  const Places places = ListPlaces(context);
   Items inContext;
   for (const VekIDrawItem_var& item : *found) {
     VekIDftLinkableObject_var instance;
-    if (!place ||
-        (SUCCEEDED(item->GetRepInstance(instance.Receive())) && instance && instance->Compare(place) == S_OK))
+    item->GetRepInstance(instance.Receive());
+    if (!places.Size() ||
+        (instance && std::any_of(places.begin(), places.end(), [&](const VekIDftLinkableObject_var& place) {
+           return instance->Compare(place) == S_OK;
+         })))
       inContext.Append(item);
   }
   return found->Size() ? Select(iid, inContext).GiveTo(items) : S_FALSE;
@@ -123,9 +143,9 @@ HRESULT VekHlrViewGeomAccessExt::GetGeneratedItemsFromContext(const IID& iid, Ve
                                                               VekIUnknownList** items) {
   if (!items || *items || !context) return E_INVALIDARG;
   VekIHlrView_var view = GetImpl(0);
-  const VekIDftLinkableObject_var place = LinkTo(context);
-  if (!view || !place) return E_FAIL;
-  const Items found = view->SearchListDrawItem(nullptr, place);
+  const Places places = ListPlaces(context);
+  if (!view || !places.Size()) return E_FAIL;
+  const Items found = Search(*view, nullptr, places);
   return found.Size() ? GiveUnlessEmpty(Select(iid, found), items) : S_FALSE;
 }
 

@@ -143,7 +143,7 @@ HRESULT VekDrwViewIsolation::Isolate(Elements* created) {
   if (!isRaster) IsolateLines(feature, created);
   const VekIHlrView::Objects areas = feature->GetShapeList();
   for (int i = areas.Size(); i >= 1; --i) IsolateOne(areas[i], created);
-  CleanPatternTablesAfterUpdate(feature);
+  GiveUpPatternTables(feature);
   for (const VekISpecObject_var& mark : VekFields(feature).GetFeatures(vek::dress_up::kMarksOutOfSight))
     Delete(mark);
   if (isRaster) IsolateRasterResults(feature, created);

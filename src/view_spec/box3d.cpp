@@ -72,6 +72,9 @@ HRESULT VekEDftBox3D::SetCuboidPoints(const VekMathPoint& corner, const VekMathP
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   if (lengths.GetX() < tolerance || lengths.GetY() < tolerance || std::abs(lengths.GetZ()) < tolerance)
     return E_FAIL;
+  u.Normalize();
+  v.Normalize();
+  if ((u ^ v).Norm() < tolerance) return E_FAIL;
 
   VekISpecObject_var feature = GetImpl(0), holder = Fields().GetFeature(kFrame);
   if (!holder) {
@@ -81,8 +84,6 @@ HRESULT VekEDftBox3D::SetCuboidPoints(const VekMathPoint& corner, const VekMathP
   }
   VekIDftGenPersistentTransfo_var frame = holder;
   if (!frame) return E_FAIL;
-  u.Normalize();
-  v.Normalize();
   frame->SetTransfo(VekMathTransformation({u, v, lengths}, corner - VekMathPoint()));
   return S_OK;
 }

@@ -169,7 +169,8 @@ class VekEDftGenView : public VekIDftGenView {
   }
 
   HRESULT FindBox3D(VekIDftGenBox3D_var& box);
-  HRESULT FindOrCreateBox3D(VekIDftGenBox3D_var& box);
+  HRESULT AddBox3D(const VekMathPoint& corner, const VekMathPoint& alongI, const VekMathPoint& alongJ,
+                   const VekMathPoint& alongK);
 };
 VEK_EXTENSION(VekEDftGenView, VekDirectExtension, "HlrViewFeat")
 VEK_ANSWERS(VekEDftGenView, VekIDftGenView)
@@ -259,19 +260,6 @@ HRESULT VekEDftGenView::FindBox3D(VekIDftGenBox3D_var& box) {
   return E_FAIL;
 }
 
-// A view has a 3D box or a 3D clipping, not both.
-HRESULT VekEDftGenView::FindOrCreateBox3D(VekIDftGenBox3D_var& box) {
-  if (HRESULT rc = FindBox3D(box); rc != E_FAIL) return rc;
-  VekIDrwFactory_var factory = VekISpecObject_var(GetImpl(0))->GetFeatContainer();
-  if (!VekAssert(factory)) return E_UNEXPECTED;
-  factory->CreateBox3D(VekIDftGenBox3D::ClassId(), box.ReceiveAny());
-  if (!VekAssert(box)) return E_UNEXPECTED;
-  VekIGenerSpec_var parameters = View();
-  parameters->AddOperator(box);
-  parameters->Remove3DClipping();
-  return S_OK;
-}
-
 HRESULT VekEDftGenView::GetBox3DPoints(VekMathPoint* corner, VekMathPoint* alongI, VekMathPoint* alongJ,
                                        VekMathPoint* alongK) {
   VekIDftGenBox3D_var box;
@@ -283,8 +271,26 @@ HRESULT VekEDftGenView::SetBox3DPoints(const VekMathPoint& corner, const VekMath
   for (const VekMathPoint& point : {corner, alongI, alongJ, alongK})
     if (!std::isfinite(point.DistanceTo(origin))) return E_INVALIDARG;
   VekIDftGenBox3D_var box;
-  HRESULT rc = FindOrCreateBox3D(box);
-  return FAILED(rc) ? rc : box->SetCuboidPoints(corner, alongI, alongJ, alongK);
+  if (HRESULT rc = FindBox3D(box); rc != E_FAIL)
+    return FAILED(rc) ? rc : box->SetCuboidPoints(corner, alongI, alongJ, alongK);
+  return AddBox3D(corner, alongI, alongJ, alongK);
+}
+// A view has a 3D box or a 3D clipping, not both. Points that make no box leave it as it is.
+HRESULT VekEDftGenView::AddBox3D(const VekMathPoint& corner, const VekMathPoint& alongI,
+                                 const VekMathPoint& alongJ, const VekMathPoint& alongK) {
+  const VekIDrwFactory_var factory = VekISpecObject_var(GetImpl(0))->GetFeatContainer();
+  if (!VekAssert(factory)) return E_UNEXPECTED;
+  VekIDftGenBox3D_var box;
+  factory->CreateBox3D(VekIDftGenBox3D::ClassId(), box.ReceiveAny());
+  if (!VekAssert(box)) return E_UNEXPECTED;
+  if (HRESULT rc = box->SetCuboidPoints(corner, alongI, alongJ, alongK); FAILED(rc)) {
+    VekDibProtectedServices::DeleteSpecAndConnection(box);
+    return rc;
+  }
+  const VekIGenerSpec_var parameters = View();
+  parameters->AddOperator(box);
+  parameters->Remove3DClipping();
+  return S_OK;
 }
 HRESULT VekEDftGenView::GetBox3DClipping(int* type, int* mode) {
   VekIDftGenBox3D_var box;

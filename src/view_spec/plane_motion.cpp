@@ -15,6 +15,7 @@
 #include "platform/features/ahead.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/object_set.h"
+#include "platform/runtime/scripting.h"
 #include "platform/sketch/planes.h"
 #include "platform/sketch/sketch.h"
 #include "view_spec/annotation_views.h"
@@ -23,7 +24,8 @@
 bool IsSound(const VekMathPlane& plane) {
   constexpr double kUpright = 1 - 1e-6;  // the sine of nearly a right angle: others shear what is drawn
   const VekMathVector first = plane.GetFirstDirection(), second = plane.GetSecondDirection();
-  return std::isfinite((plane.GetOrigin() - VekMathPoint()).Norm()) && (first ^ second).Norm() > kUpright;
+  return std::isfinite((plane.GetOrigin() - VekMathPoint()).Norm()) &&
+         VekDemand((first ^ second).Norm() > kUpright, "the two directions are not square to each other");
 }
 
 bool LookAlike(const VekMathPlane& a, const VekMathPlane& b) {

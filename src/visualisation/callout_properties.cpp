@@ -101,7 +101,7 @@ class CalloutProperties : public VekExtIVisProperties {
 
  private:
   HRESULT Write(VekVisPropertiesValues& values, int propertyType, int geomType);
-  void ColorLetters(const VekVisPropertiesValues& values);
+  void ColorLetters(unsigned red, unsigned green, unsigned blue);
 };
 
 int CalloutProperties::GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType,
@@ -148,8 +148,9 @@ HRESULT CalloutProperties::Write(VekVisPropertiesValues& values, int propertyTyp
   unsigned type = 0, width = 0, red = 0, green = 0, blue = 0;
   HRESULT rc = E_FAIL;
   if (isAll || propertyType == VekPropertyColor) {
-    if (!isAll && FAILED(values.GetColor(red, green, blue))) return E_FAIL;
-    if (!isAll) ColorLetters(values);
+    const bool hasColor = SUCCEEDED(values.GetColor(red, green, blue));
+    if (!isAll && !hasColor) return E_FAIL;
+    if (hasColor) ColorLetters(red, green, blue);
     rc = VekExtIVisProperties::SetPropertiesAtt(values, propertyType, geomType);
   }
   if ((isAll || propertyType == VekPropertyLineType) && SUCCEEDED(values.GetLineType(type))) {
@@ -163,10 +164,8 @@ HRESULT CalloutProperties::Write(VekVisPropertiesValues& values, int propertyTyp
   return rc;
 }
 
-void CalloutProperties::ColorLetters(const VekVisPropertiesValues& values) {
-  unsigned red = 0, green = 0, blue = 0;
+void CalloutProperties::ColorLetters(unsigned red, unsigned green, unsigned blue) {
   VekIDrwCallout_var callout = GetImpl(0);
-  values.GetColor(red, green, blue);
   for (const VekIDrwTextProperties_var letter : {callout->GetText1(), callout->GetText2()})
     if (letter) letter->SetColor(red, green, blue, 255);
 }

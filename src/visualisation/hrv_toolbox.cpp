@@ -2,10 +2,13 @@
 
 #include "interfaces/early_objects.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
+#include "platform/visualisation/events.h"
+#include "platform/visualisation/representations.h"
 #include "visualisation/zig_zags.h"
 
 namespace {
@@ -90,6 +93,24 @@ HRESULT VekDrwHRVToolbox::CreateUnZigZagGP(VekGraphicPrimitive* source, VekGraph
   }
   if (!isClosed) corners.insert(corners.end(), xy + 2 * (count - 1), xy + 2 * count);
   return corners.size() < 4 ? E_FAIL : HandOut(corners, line->GetLineKind(), *source, out);
+}
+
+VekGraphicPrimitive_var VekDrwHRVToolbox::RenewZigZag(VekGraphicPrimitive* zigZag, VekBaseUnknown* holder) {
+  VekGraphicPrimitive *form = nullptr, *renewed = nullptr;
+  if (FAILED(CreateUnZigZagGP(zigZag, &form))) return zigZag;
+  const VekGraphicPrimitive_var plain = form;
+  return SUCCEEDED(CreateZigZagGP(plain, &renewed, holder)) ? renewed : zigZag;
+}
+
+void VekDrwHRVToolbox::RenewZigZags(const VekIDftHRVStabilizer_var& result) {
+  Vek2DCustomRep* rep = result->GetCustomRep();
+  for (int i = 0; rep && i < rep->GetSize(); ++i) {
+    VekGraphicAttributeSet attributes;
+    rep->GetAttribut(i, attributes);
+    if (attributes.GetLineType() == kZigZagLine)
+      rep->ModifyGP(rep->GetGP(i), RenewZigZag(rep->GetGP(i), result), attributes);
+  }
+  VekDibVisuEventsToolbox::DispatchModify(result);
 }
 
 HRESULT VekDrwHRVToolbox::IsBreakoutViewCompatibleWithHRV(VekIView* view,

@@ -4,6 +4,7 @@
 #include "platform/features/feature.h"
 #include "platform/visualisation/primitives.h"
 
+VEK_HANDLES(VekIDftHRVStabilizer);
 VEK_HANDLES(VekIView);
 
 class VekDrwHRVToolbox {
@@ -14,6 +15,10 @@ class VekDrwHRVToolbox {
   static HRESULT CreateZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out,
                                 VekBaseUnknown* holder);
   static HRESULT CreateUnZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out);
+  // A line in its zig-zag form, as its view needs it at its present scale. What can't be renewed stays.
+  static VekGraphicPrimitive_var RenewZigZag(VekGraphicPrimitive* zigZag, VekBaseUnknown* holder);
+  // All of a result, on the screen: it is stored as it was.
+  static void RenewZigZags(const VekIDftHRVStabilizer_var& result);
   // S_OK when all breakouts of the view, and the further ones, look along with it. The list may be null.
   static HRESULT IsBreakoutViewCompatibleWithHRV(VekIView* view, const VekListValVekISpecObject_var* further);
 };

@@ -96,8 +96,10 @@ static ArcTrace OpenCircle(double radius, double scale) {
 }
 
 ArcTrace TraceArc(const DetailFrame& frame, const DetailFrame::Curve& curve, int mode, double scale) {
-  if (frame.curves.size() > 1)
-    return {VekMathVector2D(1, 0).GetAngleTo(curve.start - curve.center),
-            VekMathVector2D(1, 0).GetAngleTo(curve.end - curve.center)};
+  if (frame.curves.size() > 1) {
+    const double start = VekMathVector2D(1, 0).GetAngleTo(curve.start - curve.center),
+                 end = VekMathVector2D(1, 0).GetAngleTo(curve.end - curve.center);
+    return frame.isSeenFromBehind ? ArcTrace{end, start} : ArcTrace{start, end};
+  }
   return mode == kLeaderMark ? ArcTrace() : OpenCircle(curve.radius, scale);
 }

@@ -29,26 +29,61 @@ std::vector<VekMathPoint2D> TraceBreakLine(const MarkedBreak::Side& side, const 
   return points;
 }
 
+// None that are hidden.
+static std::vector<VekIDrwBreakViewCallout_var> ListBreakMarks(const VekIView_var& view) {
+  std::vector<VekIDrwBreakViewCallout_var> marks;
+  const VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  if (!parameters || !parameters->GetBreakView()) return marks;
+  for (const VekIDrwBreakViewCallout_var callout : view->GetCallouts()) {
+    int isHidden = 0;
+    if (callout && callout->GetVisibilityMode() != 0 &&
+        SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(callout, isHidden)) && !isHidden)
+      marks.push_back(callout);
+  }
+  return marks;
+}
+
+static unsigned ReadLineType(const VekIDrwBreakViewCallout_var& mark) {
+  VekGraphicAttributeSet look;
+  VekIVisProperties_var(mark)->GetGraphicAttributSet(look, VekGeomLines, 0);
+  return look.GetLineType();
+}
+
+std::vector<BreakLook> ReadBreakLooks(const VekIView_var& view) {
+  std::vector<BreakLook> looks;
+  for (const VekIDrwBreakViewCallout_var& mark : ListBreakMarks(view)) {
+    BreakLook& look = looks.emplace_back(ReadLineType(mark));
+    if (const VekIDrwBrokenLines_var lines = mark->GetFeature()) lines->GetLinesVisuMode(&look.mode);
+  }
+  return looks;
+}
+
+int GetStampOfBreaks(const VekIView_var& view) {
+  constexpr unsigned kSpread = 0x9E3779B1;
+  unsigned stamp = 0;
+  const auto mix = [&](const VekISpecObject_var& feature) {
+    stamp = stamp * kSpread + (feature ? feature->GetUpdateStamp() : 0);
+  };
+  for (const VekIDrwBreakViewCallout_var mark : view->GetCallouts()) {
+    if (!mark) continue;
+    mix(mark);
+    mix(mark->GetFeature());
+  }
+  if (stamp) mix(VekGetGenerated<VekIHlrView>(view));  // it keeps what its style says
+  return static_cast<int>(stamp);
+}
+
 std::vector<std::vector<VekMathPoint2D>> ListBreakLinesAt(const VekMathBox2D& box, const VekIView_var& view) {
   constexpr double kNear = 0.001;
   std::vector<std::vector<VekMathPoint2D>> lines;
-  const VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
-  if (!parameters || !parameters->GetBreakView()) return lines;
-  for (const VekISpecObject_var& feature : view->GetCallouts()) {
-    const VekIDrwBreakViewCallout_var callout = feature;
-    int isHidden = 0;
-    if (!callout || callout->GetVisibilityMode() == 0 ||
-        FAILED(VekDftVisPropertiesToolbox::GetShowMode(feature, isHidden)) || isHidden)
-      continue;
-    const MarkedBreak marked(callout->GetFeature());
+  for (const VekIDrwBreakViewCallout_var& mark : ListBreakMarks(view)) {
+    const MarkedBreak marked(mark->GetFeature());
     for (const MarkedBreak::Side& side : marked.sides) {
       VekMathBox2D reached(side.from + side.move, side.to + side.move);
       reached.Inflate(kNear);
       if (!marked.IsWhole() || !reached.Intersects(box)) continue;
-      VekGraphicAttributeSet look;
-      VekIVisProperties_var(feature)->GetGraphicAttributSet(look, VekGeomLines, 0);
       std::vector<VekMathPoint2D>& line =
-          lines.emplace_back(TraceBreakLine(side, view, look.GetLineType(), VekGetScaleOnPaper(view)));
+          lines.emplace_back(TraceBreakLine(side, view, ReadLineType(mark), VekGetScaleOnPaper(view)));
       for (VekMathPoint2D& point : line) point = point + side.move;
     }
   }

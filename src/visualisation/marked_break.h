@@ -30,5 +30,15 @@ struct MarkedBreak {
 std::vector<VekMathPoint2D> TraceBreakLine(const MarkedBreak::Side& side, const VekIView_var& view,
                                            unsigned lineType, double scale);
 
+// What tells, beside the last update of the view, how the lines of its breaks run. Areas end at them.
+struct BreakLook {
+  unsigned lineType = 0;
+  int mode = 0;  // across the view, or as they were drawn
+  bool operator==(const BreakLook&) const = default;
+};
+// Of all that are shown. Whoever asks often reads them again when their stamp has changed.
+std::vector<BreakLook> ReadBreakLooks(const VekIView_var& view);
+int GetStampOfBreaks(const VekIView_var& view);
+
 // The lines at which what lies in the box was broken off, as they are drawn there.
 std::vector<std::vector<VekMathPoint2D>> ListBreakLinesAt(const VekMathBox2D& box, const VekIView_var& view);

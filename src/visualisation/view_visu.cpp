@@ -19,7 +19,10 @@
 #include "platform/hidden_line/box_tree.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/objects.h"
+#include "visualisation/hrv_toolbox.h"
+#include "visualisation/marked_break.h"
 #include "visualisation/notifications.h"
+#include "visualisation/zig_zags.h"
 
 static vek::hlr::Box ToBox(const VekMathBox2D& area) {
   return {{area.GetXMin(), area.GetYMin()}, {area.GetXMax(), area.GetYMax()}};
@@ -76,9 +79,10 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable, public VekID
 
  private:
   enum Medium { kScreen = 0, kPrint = 2 };
-  // How the view lay on its sheet when it was shown last.
+  // How the view lay on its sheet when it was shown last, and where its areas were broken off.
   struct OnPaper {
     double scale = 1, angle = 0;
+    std::vector<BreakLook> breaks = {};
     bool operator==(const OnPaper&) const = default;
   };
   struct Piece {
@@ -104,6 +108,7 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable, public VekID
   VekMathVector2D breakDirection_;
   bool isEmptying_ = false, isEmptied_ = false;
   std::optional<OnPaper> onPaper_;
+  int stampOfBreaks_ = 0;
   std::unique_ptr<ContentByPlace> places_;  // once somebody asked what lies near
 };
 VEK_EXTENSION(VekHlrViewVisu, VekDataExtension, "HlrViewFeat")
@@ -258,6 +263,21 @@ static VekMathPoint2D StartOf(const VekIDrawItem_var& item) {
   return start;
 }
 
+// None of a view with exact lines.
+static std::vector<VekIDftHRVStabilizer_var> ListRasterResults(VekIHlrView& view) {
+  std::vector<VekIDftHRVStabilizer_var> results;
+  VekIUnknownList_var list;
+  unsigned count = 0;
+  if (SUCCEEDED(view.IsAResultHRV()) && SUCCEEDED(view.GetHRVStabilizerList(list.Receive())) && list)
+    list->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekIDftHRVStabilizer_var result;
+    list->Item(i, VekIDftHRVStabilizer::ClassId(), result.ReceiveAny());
+    if (result) results.push_back(result);
+  }
+  return results;
+}
+
 void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
   VekIHlrView_var view = GetImpl(0);
   auto add = [&](Vek2DBagRep& to, VekBaseUnknown* object) {
@@ -270,15 +290,8 @@ void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
   else if (Vek2DRep* printed = images.Size() ? view->GetImageRep() : nullptr)
     bag.AddChild(printed);
   if (SUCCEEDED(view->IsAResultHRV())) {
-    VekIUnknownList_var stabilizers;
-    unsigned count = 0;
-    if (SUCCEEDED(view->GetHRVStabilizerList(stabilizers.Receive())) && stabilizers)
-      stabilizers->Count(&count);
-    for (unsigned i = 0; i < count; ++i) {
-      VekIDftHRVStabilizer_var stabilizer;
-      stabilizers->Item(i, VekIDftHRVStabilizer::ClassId(), stabilizer.ReceiveAny());
-      if (stabilizer) add(PieceOf(bag, stabilizer, medium), stabilizer);
-    }
+    for (const VekIDftHRVStabilizer_var& result : ListRasterResults(*view))
+      add(PieceOf(bag, result, medium), result);
   } else {
     for (const VekIDrawItem_var& item : view->GetDrawItemList())
       if (item) add(pieces_.empty() || medium == kPrint ? bag : PieceAt(bag, StartOf(item), medium), item);
@@ -395,27 +408,32 @@ void VekHlrViewVisu::EmptyRep() {
   isEmptied_ = true;
 }
 
+static void RefreshZigZags(VekIHlrView& view) {
+  for (const VekIDftHRVStabilizer_var& result : ListRasterResults(view))
+    VekDrwHRVToolbox::RenewZigZags(result);
+  if (SUCCEEDED(view.IsAResultHRV())) return;
+  for (const VekIDrawItem_var& item : view.GetDrawItemList())
+    if (item && IsZigZag(item)) VekDibVisuEventsToolbox::DispatchModify(item);
+}
+
 // Kind 0: the scale changed, which zig-zags and patterns do not follow. Kind 1: the angle, for patterns only.
 void VekHlrViewVisu::RefreshPatternsAndZigZags(int kind) {
   VekIHlrView_var view = GetImpl(0);
   if (!view || kind < 0 || kind > 1) return;
-  if (kind == 0)
-    for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
-      int lineType = 1;
-      if (item && VekDrwIsDrawn(item->GetShowMode()) &&
-          SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == 0)
-        VekDibVisuEventsToolbox::DispatchModify(item);
-    }
+  if (kind == 0) RefreshZigZags(*view);
   for (const VekBaseUnknown_var& shape : view->GetShapeList()) VekDibVisuEventsToolbox::DispatchModify(shape);
   for (const VekBaseUnknown_var& image : view->GetImageList()) VekDibVisuEventsToolbox::DispatchModify(image);
 }
 
-// No event tells what an undo did to the scale, nor reaches a view that is only printed.
+// No event tells what an undo did to the scale or to a break, nor reaches a view that is only printed.
 void VekHlrViewVisu::FollowPaper() {
   const VekIDftView_var view = VekISpecObject_var(GetImpl(0))->GetFather();
   if (!view) return;
   OnPaper now{VekGetScaleOnPaper(view)};
   view->GetAngle(now.angle);
+  const int stampOfBreaks = GetStampOfBreaks(VekIView_var(view));
+  const bool isSame = std::exchange(stampOfBreaks_, stampOfBreaks) == stampOfBreaks;
+  now.breaks = isSame && onPaper_ ? onPaper_->breaks : ReadBreakLooks(view);
   const std::optional<OnPaper> before = std::exchange(onPaper_, now);
   if (before && *before != now) RefreshPatternsAndZigZags(before->scale != now.scale ? 0 : 1);
 }

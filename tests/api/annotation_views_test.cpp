@@ -5,8 +5,11 @@
 #include <gtest/gtest.h>
 
 #include "interfaces/view_creation.h"
+#include "platform/annotation/dimensions.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/leaders.h"
 #include "platform/drafting/link_services.h"
@@ -440,6 +443,40 @@ TEST(AnnotationViews, CopiedNotesFollowBreaksAndStayOnPictures) {
   VekIGenerSpec_var(view)->SetRasterMode(3, true);
   VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
   EXPECT_EQ(part.Notes(view).size(), 2u);
+}
+
+// Lines, dimensions and areas stayed behind, and measured the air.
+TEST(AnnotationViews, AllThatIsCopiedFollowsBreaks) {
+  const AnnotatedPart part;
+  const VekIView_var source = part.Annotate(kFromAbove);
+  const VekI2DLine_var line = VekIAnnBaseFactory_var(source)->CreateLine({60, 0}, {90, 0});
+  VekDimensionDefinition length(VekDimLength);
+  length.SetDimElement(0, line, {});
+  VekIDrwDimDimension_var dimension;
+  ASSERT_EQ(VekDrwDimFactory(source).CreateDimension(length, dimension), S_OK);
+  VekIDrwDressUpFactory_var(source)->CreateAreaFill(
+      {VekMathPoint2D(60, 0), VekMathPoint2D(90, 0), VekMathPoint2D(90, 5)});
+  const VekIView_var view = part.Make(source);
+  const VekIDftGenViewModification_var change = GenerationOf(view);
+  ASSERT_EQ(change->AddBreak({20, 0}, {50, 0}, 0, true, true), S_OK);
+  const struct {
+    const IID& kind;
+    const char* points;
+  } kinds[] = {{VekI2DLine::ClassId(), "Coordinates"},
+               {VekIDrwAreaFill::ClassId(), vek::dress_up::kGeometry},
+               {VekIDrwDimDimension::ClassId(), "Points"}};
+  for (int i = 0; i < 2; ++i) {
+    for (const auto& [kind, points] : kinds) {
+      SCOPED_TRACE(points);
+      VekListValVekBaseUnknown_var copies;
+      view->ListElements(kind, copies);
+      ASSERT_EQ(copies.Size(), 1);
+      const VekRawColldouble xy = VekFields(copies[1]).GetDoubles(points);
+      EXPECT_NEAR(xy[1], 35, 1e-6);
+      EXPECT_NEAR(xy[3], 65, 1e-6);
+    }
+    VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+  }
 }
 
 TEST(AnnotationViews, LeaveWhatTheUserHasCopied) {

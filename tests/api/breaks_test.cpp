@@ -8,11 +8,13 @@
 
 #include "interfaces/view_creation.h"
 #include "interfaces/view_operators.h"
+#include "platform/drafting/callouts.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/objects.h"
+#include "platform/visualisation/print.h"
 #include "preprocessing/cutting_tool.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/copied_views.h"
@@ -283,6 +285,56 @@ TEST_F(BrokenViewTest, AViewThatCannotBeBrokenStaysWhole) {
   VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_NEAR(Shown(front).GetXMax(), 140, 0.01);
   EXPECT_THAT(Dump(front), testing::HasSubstr("The breaks of the view could not be applied"));
+}
+
+// Lines that were zig-zags once left their notches in it, and a speck beside them.
+TEST_F(BrokenViewTest, HatchingFollowsTheLinesAtWhichItEnds) {
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    VekIDftView_var section;
+    ASSERT_EQ(views->CreateSectionView(300, 100, 0, {{-10, 30}, {150, 30}}, {0, 1, 0}, front,
+                                       section.Receive(), "", 1, nullptr, 0),
+              S_OK);
+    const VekIView_var view = section;
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    ASSERT_EQ(VekGetGenerated<VekIDftGenViewModification>(view)->AddBreak({60, 0}, {90, 0}, 0, true, true),
+              S_OK);
+    ASSERT_GT(VekGetGenerated<VekIHlrView>(view)->GetShapeList().Size(), 0);
+    const auto print = [&] {  // on paper and on the screen
+      VekSheetFormat format;
+      format.hasFrame = false;
+      VekSheetPrinter printer(format);
+      for (VekRep* rep : {VekIDibPrintGeoVisu_var(view)->GetRep(), VekI2DGeoVisu_var(view)->GetRep()})
+        printer.AddView("", *rep, Vek3x3Matrix::Placement(1, 0, 0, 0));
+      return printer.ToSvg();
+    };
+    VekIDrwBreakViewCallout_var mark;
+    for (const VekIDrwBreakViewCallout_var callout : view->GetCallouts())
+      if (callout) mark = callout;
+    ASSERT_TRUE(mark);
+    const std::string kinked = print();
+    const auto hide = [&] { VekDftVisPropertiesToolbox::SetShowMode(mark, 1); };
+    const auto straighten = [&] {
+      VekVisPropertiesValues values;
+      values.SetLineType(1);
+      VekIVisProperties_var(mark)->SetPropertiesAtt(values, VekPropertyLineType, VekGeomLines);
+    };
+    for (const std::function<void()>& change :
+         {std::function<void()>(hide), std::function<void()>(straighten)}) {
+      VekUndoManager::Begin("Change");
+      change();
+      VekUndoManager::Commit();
+      EXPECT_TRUE(print() != kinked);
+      EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+      EXPECT_TRUE(print() == kinked);
+      change();
+      const std::string changed = print();
+      VekISpecObject_var(GenerationOf(view))->SetUpToDate(false);
+      VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+      EXPECT_TRUE(print() == changed);
+      VekDftVisPropertiesToolbox::SetShowMode(mark, 0);
+    }
+  }
 }
 
 // A long edge is in two pieces then, and the user's colour on both.

@@ -187,6 +187,14 @@ TEST_F(RefusedCalls, LeaveTheViewAsItWas) {
        [&] {
          return change->SetBox3D({kNan, 0, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}, true);
        }},
+      {"flat box",
+       [&] {
+         return change->SetBox3D({}, {9, 0, 0}, {0, 9, 0}, {}, true);
+       }},
+      {"box along one line",
+       [&] {
+         return change->SetBox3D({}, {9, 0, 0}, {5, 0, 0}, {0, 0, 9}, true);
+       }},
       {"mode of a box that there is not", [&] { return change->SetBox3DClipping(0, 0); }},
       {"copy of a box that there is not", [&] { return change->CopyBox3DTo(front, true); }},
       {"removal of a box that there is not", [&] { return change->RemoveBox3D(); }},

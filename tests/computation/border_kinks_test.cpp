@@ -9,11 +9,26 @@ TEST(BorderKinks, StandInTheSamePlaceWhicheverWayTheBorderRuns) {
     const VekMathVector2D way = end - start, aside(way.GetY(), -way.GetX());
     const VekMathPoint2D middle = start + way * 0.5;
     const std::vector<LineEnd> ends{{middle, middle + aside}};
-    for (const BorderPiece& piece :
-         {PlaceKinks(start, end, ends, 0.01, 1).front(), PlaceKinks(end, start, ends, 0.01, 1).front()}) {
+    for (const BorderPiece& piece : {PlaceKinks(start, end, ends, {}, 0.01, 1).front(),
+                                     PlaceKinks(end, start, ends, {}, 0.01, 1).front()}) {
       EXPECT_TRUE(piece.isZigZag);
       EXPECT_EQ(std::min(piece.from.DistanceTo(start), piece.to.DistanceTo(start)), 0);
       EXPECT_EQ(std::min(piece.from.DistanceTo(middle), piece.to.DistanceTo(middle)), 0);
     }
   }
+}
+
+// The head of a screw stands above the middle of the border, or a little above all of it runs an outline.
+TEST(BorderKinks, KeepOffTheLinesBesideTheBorder) {
+  const SeenLine head{{17, 5}, {17, 1}, {23, 1}, {23, 5}}, outline{{-5, 2}, {45, 2}};
+  const auto place = [](const std::vector<SeenLine>& lines) {
+    const BorderPiece piece = PlaceKinks({0, 0}, {40, 0}, {}, lines, 0.01, 1).front();
+    EXPECT_TRUE(piece.isZigZag);
+    return std::pair(piece.from.GetX(), piece.to.GetX());
+  };
+  EXPECT_EQ(place({}), std::pair(0.0, 40.0));
+  const auto [from, to] = place({head});
+  EXPECT_GT(std::abs((from + to) / 2 - 20), 2) << from << " to " << to;
+  const auto [smallFrom, smallTo] = place({outline});
+  EXPECT_LT(smallTo - smallFrom, 8);
 }

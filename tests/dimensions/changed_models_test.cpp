@@ -134,6 +134,26 @@ TEST_F(ChangedModels, TellAllSizesOfPartsThatWereTurned) {
   EXPECT_EQ(before, Count(assembly.bracketPart));
 }
 
+// From the side the size of its thread stands in a row.
+TEST_F(ChangedModels, LeadToTheThreadOfABoltThatTurnsItsEndToTheView) {
+  const VekIDimCst_var size = VekListConstraints(assembly.boltPart.thread)[1];
+  VekISpecObject_var thread;
+  for (const VekISpecObject_var& dimension : VekIView_var(front)->GetDimensions())
+    if (VekIDrwDimDimension_var(dimension)->GetConstraint()->IsEqual(size)) thread = dimension;
+  ASSERT_TRUE(thread);
+  const auto getWayToRow = [&] {
+    const VekRawColldouble shift = VekFields(thread).GetDoubles("LineShift");
+    return std::abs(shift[1]) + std::abs(shift[2]);
+  };
+  EXPECT_GT(getWayToRow(), 5);
+  const VekMathTransformation turned(VekPI / 2, VekMathPoint(), VekMathDirection(1, 0, 0));
+  for (const VekIPrdObject_var& bolt : {assembly.firstBolt, assembly.secondBolt})
+    VekProductServices::SetPosition(bolt, turned);
+  Update();
+  EXPECT_TRUE(VekIDrwDimDimension_var(thread)->IsInSight());
+  EXPECT_EQ(getWayToRow(), 0);
+}
+
 TEST_F(ChangedModels, TellAllSizesAgainWhenAViewShowsThemThatLooksElsewhere) {
   const Sizes before = Count(assembly.bracketPart);
   VekGetGenerated<VekIDftGenViewModification>(top)->ChangeProjectionPlane(Front(), true, true);
@@ -166,6 +186,11 @@ TEST_F(ChangedModels, DrawNoSizesOfWhatTheirViewDoesNotShow) {
          change->ClipByCircle(1, {30, 30}, 12, true);
        },
        [&] { change->RemoveClipping(true); }, 10},
+      {"in a detail without lines",
+       [&] {
+         change->ClipByCircle(1, {10, 50}, 5, true);
+       },
+       [&] { change->RemoveClipping(true); }, VekIView_var(top)->GetDimensions().Size()},
       {"within a break",
        [&] { change->AddBreak(VekMathPoint2D(22, 0), VekMathPoint2D(50, 0), 0, true, true); },
        [&] { change->RemoveBreakView(true); }, 2},

@@ -207,6 +207,18 @@ TEST_F(GeneratedDimensions, OfOpenPocketsBeginAtThePlate) {
   EXPECT_NEAR(50, lower, 1e-6);
 }
 
+// One of its sides begins above the plate, as the other one does below its surface.
+TEST_F(GeneratedDimensions, TellTheDiameterOfSlantingHoles) {
+  const VekISpecObject_var hole =
+      part.factory->CreateHole(part.body, {25, 15, 8}, VekMathDirection(1, 0, -1), 4, 0);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  Generate();
+  const VekIDrwDimDimension_var diameter = Find(front, VekListConstraints(hole)[1]);
+  ASSERT_TRUE(diameter);
+  EXPECT_TRUE(diameter->IsInSight());
+}
+
 TEST_F(GeneratedDimensions, TellOneDiameterOnceButNameItsThread) {
   const VekISpecObject_var lower = part.factory->CreatePad(
                                ExampleSketch(part, 8).AddCircle(25, 15, 5).AddSizes(), 10),

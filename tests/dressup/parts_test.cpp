@@ -9,8 +9,12 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRep_Builder.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Shell.hxx>
+#include <TopoDS_Solid.hxx>
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <numeric>
@@ -183,6 +187,35 @@ TEST(DressUpOfParts, AMarkIsAsLargeAsTheCircleThatShows) {
     shown.view->GetGenerSpec()->SetHiddenLinesMode(hidden);
     shown.Update();
     EXPECT_EQ(shown.Dump(), mark);
+  }
+}
+
+// Whichever of its faces comes first.
+TEST(DressUpOfParts, ACountersunkHoleIsMarkedAsWideAsItsMouth) {
+  const TopoDS_Shape plate = BRepPrimAPI_MakeBox(gp_Pnt(-10, -10, 0), 20, 20, 4).Shape(),
+                     bore = BRepPrimAPI_MakeCylinder(2, 4).Shape(),
+                     sink = BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(0, 0, 2), gp::DZ()), 2, 4, 2).Shape();
+  std::vector<TopoDS_Shape> faces;
+  for (TopExp_Explorer face(BRepAlgoAPI_Cut(BRepAlgoAPI_Cut(plate, bore).Shape(), sink).Shape(), TopAbs_FACE);
+       face.More(); face.Next())
+    faces.push_back(face.Current());
+  for (int order = 0; order < 2; ++order, std::reverse(faces.begin(), faces.end())) {
+    SCOPED_TRACE(order);
+    TopoDS_Shell shell;
+    TopoDS_Solid solid;
+    BRep_Builder builder;
+    builder.MakeShell(shell);
+    for (const TopoDS_Shape& face : faces) builder.Add(shell, face);
+    builder.MakeSolid(solid);
+    builder.Add(solid, shell);
+    const ExamplePart part("Part"), source("Source");
+    const VekGeoFactory_var geometry = source.document->GetResultContainer();
+    part.factory->CreateImport(part.body, vek::kernel::CreateBody(geometry, solid));
+    part.part->Update();
+    const ShownPart shown(part, FromAbove());
+    const VekListValVekISpecObject_var marks = shown.List<VekIDrwCenterLine>();
+    ASSERT_EQ(marks.Size(), 1);
+    for (int arm = 0; arm < 4; ++arm) EXPECT_NEAR(vek::dress_up::ReadCross(marks[1])->arms[arm], 4, 1e-3);
   }
 }
 

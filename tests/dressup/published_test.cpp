@@ -5,16 +5,20 @@
 #include <cmath>
 #include <list>
 
+#include "platform/annotation/dimensions.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/operators.h"
+#include "platform/drafting/patterns.h"
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/drafting/view_services.h"
 #include "platform/geometry/operators.h"
+#include "platform/runtime/errors.h"
 #include "platform/sketch/sketches.h"
+#include "platform/styles/pattern_descriptions.h"
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/print.h"
 #include "tests/dressup/shown_part.h"
@@ -47,6 +51,13 @@ VekISketch_var Triangle(const VekDocument_var& document) {
   const double corners[][2] = {{0, 0}, {4, 0}, {0, 3}};
   for (int i = 0; i < 3; ++i) VekI2DWFFactory_var(sketch)->CreateLine(corners[i], corners[(i + 1) % 3]);
   return sketch;
+}
+
+// As it is drawn.
+VekMathBox2D BoxOf(VekBaseUnknown* element) {
+  float low[2], high[2];
+  dynamic_cast<Vek2DRep&>(*VekI2DGeoVisu_var(element)->GetRep()).GetBoundingElement().GetCorners(low, high);
+  return {VekMathPoint2D(low[0], low[1]), VekMathPoint2D(high[0], high[1])};
 }
 
 }  // namespace
@@ -323,6 +334,78 @@ TEST(Published, TextsStandInTheMiddleOfWhatTheyReplace) {
   EXPECT_LT(points[points.Size()].DistanceTo(VekMathPoint2D(72, 30)), 1e-6);
 }
 
+// What is drawn stands in its place already: it was moved once more.
+TEST(Published, TextsStandOnWhatABrokenViewShows) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode})
+    for (int isRelimited : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << "mode " << mode << ", relimited " << isRelimited);
+      const ShownPart shown(product.root, FromAbove());
+      shown.view->GetGenerSpec()->SetGenerationMode(mode);
+      const VekIHlrView_var generated = GenerationOf(shown.view);
+      ASSERT_EQ(VekIDftGenViewModification_var(generated)->AddBreak({30, 0}, {50, 0}, 0, true, true), S_OK);
+      VekBaseUnknown_var edge;
+      double place = 0;  // of the middle of the one that is farthest to the right
+      for (const VekIDrawItem_var& item : generated->GetDrawItemList()) {
+        const std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(1, 1));
+        double start[2], end[2];
+        if (!edges || !edges->Size() || FAILED(IDMCurve2D_var(item)->GetEndPoints(start, end)) ||
+            (start[0] + end[0]) / 2 <= place)
+          continue;
+        edge = (*edges)[1];
+        place = (start[0] + end[0]) / 2;
+      }
+      ASSERT_TRUE(edge);
+      const auto text = Make<VekIDftGenSRGeoReplText>(shown.view, &VekIDftGenSRFactory::CreateGeoReplTextSR);
+      text->SetText("Side");
+      text->SetReplacedGeometry(edge);
+      VekIDftGenSymbolicRep_var(text)->SetRelimitation(isRelimited, nullptr);
+      Objects drawn;
+      ASSERT_EQ(VekIDftGenSymbolicRep_var(text)->StoreInView(ListOf(generated), &drawn), S_OK);
+      double x = 0, y = 0;
+      VekIDrwText_var(drawn[1])->GetPosition(x, y);
+      EXPECT_NEAR(x, place, 0.01);
+    }
+}
+
+// How deep a point lies that is given in the plane of the view, nobody knows.
+TEST(Published, PointsOfTheViewStayWhereItShowsSomethingBehindThem) {
+  const auto isKept = [](const VekIView_var& view, const VekMathPoint2D& point) {
+    const auto text = Make<VekIDftGenSRGeoReplText>(view, &VekIDftGenSRFactory::CreateGeoReplTextSR);
+    text->SetText("Here");
+    text->SetAnchor2D(point);
+    VekIDftGenSymbolicRep_var(text)->SetRelimitation(1, nullptr);
+    Objects drawn;
+    return SUCCEEDED(VekIDftGenSymbolicRep_var(text)->StoreInView(ListOf(view), &drawn));
+  };
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  for (double height : {-50., 5.}) {
+    SCOPED_TRACE(height);
+    const VekIView_var view = drawing.AddView(100, 100, "Box");
+    const VekIDftGenView_var parameters = GenerationOf(view);
+    parameters->SetBox3DPoints({0, 0, height}, {40, 0, height}, {0, 40, height}, {0, 0, 90});
+    parameters->SetBox3DClipping(0, 0);
+    EXPECT_TRUE(isKept(view, {20, 20}));
+    EXPECT_FALSE(isKept(view, {60, 20}));
+  }
+  for (int type : {VekSectionAndBehind, VekSectionFacesOnly})
+    for (double y : {10., 30., 50.}) {
+      SCOPED_TRACE(testing::Message() << "section " << type << " at " << y);
+      const ShownPart shown(product.root, FromTheFront());
+      const double start[] = {20, y}, end[] = {80, y}, origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
+      const VekISketch_var cut =
+          VekISketchFactory_var(shown.drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+      VekI2DWFFactory_var(cut)->CreateLine(start, end);
+      shown.view->GetGenerSpec()->CreateSection(cut, type, 0, {0, 1, 0},
+                                                shown.drawing.AddView(100, 200, "Top"), 0, nullptr, nullptr);
+      EXPECT_TRUE(isKept(shown.view, {50, 5}));
+      EXPECT_FALSE(isKept(shown.view, {90, 5}));
+    }
+}
+
 // Only what it points to must be shown.
 TEST(Published, TextsMayStandBesideAClippedView) {
   const DrawingFixture drawing;
@@ -410,7 +493,12 @@ TEST(Published, AnnotationsOfAnotherDocumentAreCopiedAsTheyLie) {
   duplicator->SetCircles({VekMathPoint2D(0, 0), VekMathPoint2D(30, 0)}, {0, 5});
   duplicator->SetAxisPoints({VekMathPoint2D(0, 0), VekMathPoint2D(30, 0)});
   ASSERT_EQ(rep->CreateInView(ListOf(view), &drawn), S_OK);
-  EXPECT_EQ(drawn.Size(), 3) << "two center lines and an axis";
+  ASSERT_EQ(drawn.Size(), 3) << "two center lines and an axis";
+  EXPECT_EQ(DumpDressUp(view), "axis 0,0 30,0\ncenter 0,0 3.75\ncenter 30,0 5\n");
+  const VekMathBox2D cross = BoxOf(drawn[2]);
+  EXPECT_NEAR(cross.GetXMin() + cross.GetXMax(), 60, 1e-4) << "it reaches as far to all sides";
+  EXPECT_NEAR(cross.GetYMin() + cross.GetYMax(), 0, 1e-4);
+  EXPECT_GT(cross.GetXMax(), 35);
 
   duplicator->SetCircles({}, {});
   duplicator->SetAxisPoints({});
@@ -463,6 +551,56 @@ TEST(Published, AnnotationsOfAnotherDocumentAreCopiedAsTheyLie) {
   VekI2DDitto_var(drawn[2])->GetMatrix(m[0], m[1], m[2], m[3], m[4], m[5]);
   EXPECT_NEAR(m[0], 0, 1e-6);
   EXPECT_NEAR(m[1], 1, 1e-6);
+}
+
+// Some kinds stayed where their source had them.
+TEST(Published, CopiesOfAllKindsAreMovedAlike) {
+  VekTakeErrorLog();
+  const DrawingFixture drawing, source;
+  const VekIView_var view = drawing.AddView(100, 100, "View"), from = source.AddView(50, 50, "Source");
+  const VekI2DWFFactory_var curves = from;
+  const VekIDrwDressUpFactory_var marks = from;
+  const VekI2DLine_var line = VekIAnnBaseFactory_var(from)->CreateLine({60, 10}, {90, 10});
+  VekIDrwDimDimension_var dimension;
+  ASSERT_EQ(VekDrwDimFactory(from).CreateDimension(
+                [&] {
+                  VekDimensionDefinition length(VekDimLength);
+                  length.SetDimElement(0, line, {});
+                  return length;
+                }(),
+                dimension),
+            S_OK);
+  const VekColoringPattern red;
+  const VekISpecObject_var points[] = {curves->CreatePoint(10, 30), curves->CreatePoint(40, 35)};
+  const std::pair<const char*, VekBaseUnknown_var> kinds[] = {
+      {"line", line},
+      {"dimension", dimension},
+      {"area",
+       marks->CreateAreaFill({VekMathPoint2D(0, 0), VekMathPoint2D(9, 0), VekMathPoint2D(9, 5)},
+                             VekDftPatternToolBox::CreatePatternFromPatternVisu(&red, source.factory))},
+      {"axis line", marks->CreateAxisLine(points[0], points[1])},
+      {"center line", marks->CreateCenterLine(points[1])}};
+  const VekMathTransformation2D turn(VekPIBY2, VekMathPoint2D()), shift(VekMathVector2D(1000, 0));
+  for (const auto& [name, original] : kinds)
+    for (const VekMathTransformation2D& motion : {shift, shift * turn}) {
+      SCOPED_TRACE(name);
+      const auto copies = Make<VekIDftGenADSRDuplicator>(view, &VekIDftGenSRFactory::CreateADSRDuplicator);
+      copies->SetDuplicationType("2DL");
+      copies->SetSourceElement(from);
+      copies->SetAnnotations({original});
+      copies->SetTransformation(motion);
+      Objects drawn;
+      ASSERT_EQ(VekIDftGenSymbolicRep_var(copies)->CreateInView(ListOf(view), &drawn), S_OK);
+      ASSERT_EQ(drawn.Size(), 1);
+      const VekMathBox2D before = BoxOf(original), now = BoxOf(drawn[1]);
+      const VekMathPoint2D corner = motion * before.GetLow(), opposite = motion * before.GetHigh();
+      const VekMathBox2D expected(
+          {std::min(corner.GetX(), opposite.GetX()), std::min(corner.GetY(), opposite.GetY())},
+          {std::max(corner.GetX(), opposite.GetX()), std::max(corner.GetY(), opposite.GetY())});
+      EXPECT_LT(now.GetLow().DistanceTo(expected.GetLow()), 1e-3);
+      EXPECT_LT(now.GetHigh().DistanceTo(expected.GetHigh()), 1e-3);
+    }
+  EXPECT_THAT(VekTakeErrorLog(), testing::IsEmpty());
 }
 
 // The tip of its leader, and not the bend; the copy itself is tied to nothing.

@@ -17,6 +17,7 @@
 #include "tests/dressup/shown_part.h"
 #include "tests/dressup/symbol_source.h"
 #include "tests/preprocessing/breakouts.h"
+#include "tests/support/changed_view.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 
@@ -190,6 +191,60 @@ TEST(Published, AxesGoWithWhatASectionTookAway) {
       shown.Update();
       EXPECT_EQ(ListPublished(shown.view).size(), isWhole ? 4u : 3u);
     }
+  }
+}
+
+// A source on a product knows the product, and edges know the representation below it.
+TEST(Published, SourcesOnAProductReachWhatItsPartsShow) {
+  const Bracket bracket;
+  const PartTwice products(bracket, {150, 0, 0});
+  VekEdge_var edge;  // along the front of the plate
+  std::vector<HRESULT> answers;
+  VekListPtr<VekDftGenDrsupTags> nothingToReuse;
+  const SymbolSource::Of source(products.part, [&](const SymbolSource::Request& request) {
+    if (!edge) return S_OK;
+    const auto publish = [&](const VekIDftGenSymbolicRep_var& symbol) {
+      answers.push_back(request.Publish(symbol, bracket.boss, VekDftGenSRType::kTemporary));
+    };
+    const auto text = request.Make<VekIDftGenSRGeoReplText>(&VekIDftGenSRFactory::CreateGeoReplTextSR);
+    text->SetText("Front");
+    text->SetReplacedGeometry(edge);
+    publish(text);
+    const auto dress = request.Make<VekIDftGenSRDress>(&VekIDftGenSRFactory::CreateDressSR);
+    auto curve = std::make_unique<VekDftGen3DCurveWithProvenance>();
+    curve->SetProvenance({edge});
+    curve->SetColor(255, 0, 0);
+    dress->AddCurve(curve.release());
+    publish(dress);
+    const auto top = request.Make<VekIDftGenSRThreadTopFromTR>(&VekIDftGenSRFactory::CreateThreadTopFromTRSR);
+    top->SetOriginObject(bracket.tappedHole);
+    top->SetDressUpTags(&nothingToReuse);
+    publish(top);
+    return S_OK;
+  });
+  const ShownPart shown(products.root, FromAbove());
+  for (const VekIDrawItem_var& item : GenerationOf(shown.view)->GetDrawItemList()) {
+    const std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
+    const VekMathBox2D box = item->Get2DBox();
+    if (edges && edges->Size() && box.GetYMax() < 0.1 && box.GetXMax() - box.GetXMin() > 50)
+      edge = (*edges)[1];
+  }
+  ASSERT_TRUE(edge);
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwExactMode}) {
+    SCOPED_TRACE(mode);
+    shown.view->GetGenerSpec()->SetGenerationMode(mode);
+    answers.clear();
+    shown.Update();
+    EXPECT_THAT(answers, testing::AllOf(testing::SizeIs(6), testing::Each(S_OK)));
+    std::multiset<double> places;
+    for (const VekIDrwText_var text : shown.List<VekIDrwText>()) {
+      double x = 0, y = 0;
+      text->GetPosition(x, y);
+      places.insert(std::round(x));
+    }
+    EXPECT_EQ(places, (std::multiset<double>{50, 200})) << "each instance has its own";
+    EXPECT_EQ(ChangedView(shown.view).Red().Size(), 2);
+    EXPECT_EQ(shown.List<VekIDrwThread>().Size(), 2) << "in the place of those that the view draws";
   }
 }
 

@@ -303,6 +303,26 @@ TEST(Shapes, LeaveNothingWhenTheirPartsAreGone) {
   EXPECT_EQ(countTables(), 2);
 }
 
+// Isolated views keep their own patterns, and none that follows a part.
+TEST(Shapes, LeaveNothingWhenNoOtherViewFollowsTheModel) {
+  for (const bool isFirstIsolated : {true, false}) {
+    SCOPED_TRACE(isFirstIsolated);
+    const CutAssembly drawn;
+    VekIView_var isolated = drawn.AddCutView("First"), deleted = drawn.AddCutView("Second");
+    if (!isFirstIsolated) std::swap(isolated, deleted);
+    const Look before = LookOf(deleted);
+    const auto countTables = [&] {
+      const VekIContainer_var container = drawn.document->GetSpecContainer();
+      return container->ListMembersHere(VekIPatternMappingTable::ClassName()).Size();
+    };
+    ASSERT_EQ(VekGetGenerated<VekIIsolate>(VekIDftView_var(isolated))->Isolate(nullptr), S_OK);
+    EXPECT_EQ(countTables(), 3);
+    EXPECT_EQ(LookOf(deleted), before);
+    VekDibProtectedServices::DeleteSpecAndConnection(deleted);
+    EXPECT_EQ(countTables(), 0);
+  }
+}
+
 // There are fewer hatchings than blocks, and each block has the same one as the block above it when they are
 // taken one after the other.
 TEST(Shapes, ThatTouchAreHatchedDifferently) {

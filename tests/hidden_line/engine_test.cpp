@@ -16,6 +16,8 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <Geom_BezierCurve.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
@@ -242,6 +244,41 @@ TEST(HiddenLines, ShowLowRidgesFromTheSide) {
     EXPECT_NEAR(MeasureEngine({LowRoof(kRise)}, {"side", {side, 0, 0}, {0, side, 0}}).visible, 80 + 2 * kRise,
                 1e-3)
         << side;
+}
+
+// The surface has hardly turned from before the bulge to behind the hollow, and rises on both sides of them.
+TEST(HiddenLines, ShowAShallowBulgeBesideAHollow) {
+  constexpr double kHeight = 10, kFrom = -10, kBulge = 4, kSlope = 4e-4;
+  // x rises by the cube of y, but falls between the bulge and the hollow.
+  const auto pole = [](double a, double b, double c) {
+    return gp_Pnt(20 + kSlope * (a * b * c - kBulge * kBulge * (a + b + c)), (a + b + c) / 3, 0);
+  };
+  const auto measure = [&](double to) {
+    TColgp_Array1OfPnt poles(1, 4);
+    poles(1) = pole(kFrom, kFrom, kFrom);
+    poles(2) = pole(kFrom, kFrom, to);
+    poles(3) = pole(kFrom, to, to);
+    poles(4) = pole(to, to, to);
+    const Handle(Geom_Curve) curve = new Geom_BezierCurve(poles);
+    BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(curve).Edge());
+    border.Add(BRepBuilderAPI_MakePolygon(poles(4), gp_Pnt(0, to, 0), gp_Pnt(0, kFrom, 0), poles(1)).Wire());
+    const TopoDS_Face base = BRepBuilderAPI_MakeFace(border.Wire());
+    return MeasureEngine({BRepPrimAPI_MakePrism(base, gp_Vec(0, 0, kHeight)).Shape()}, kFront).visible;
+  };
+  // Both sides of the front, the bulge, and the corner behind it, unless the bulge hides that.
+  EXPECT_NEAR(measure(9), 2 * pole(9, 9, 9).X() + 4 * kHeight, 1e-3);
+  EXPECT_NEAR(measure(6), 2 * pole(-kBulge, -kBulge, -kBulge).X() + 3 * kHeight, 1e-3);
+}
+
+// Mirrored bodies may come with their faces turned to the inside. A bent one has nothing in the middle.
+TEST(HiddenLines, OfABodyThatIsInsideOutAreTheSame) {
+  const TopoDS_Face profile = BRepBuilderAPI_MakeFace(gp_Pln(gp_Pnt(20, 0, 0), gp::DY()), -1, 1, -1, 1);
+  const TopoDS_Shape bow = BRepPrimAPI_MakeRevol(profile, gp::OZ(), 3.0).Shape(),
+                     ball = BRepPrimAPI_MakeSphere(5).Shape();
+  for (const TopoDS_Shape& shape : {bow, ball})
+    for (const TestView& view : {kTop, kIsometric, kOblique})
+      EXPECT_NEAR(MeasureEngine({shape.Reversed()}, view).visible, MeasureEngine({shape}, view).visible, 1e-3)
+          << view.name;
 }
 
 // A cut that touches the round wall of a recess leaves an edge without any thickness, where its face ends.

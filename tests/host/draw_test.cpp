@@ -4,8 +4,10 @@
 #include <unistd.h>
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <STEPControl_Writer.hxx>
@@ -397,6 +399,25 @@ void WriteRoundedBlock(const std::string& path, bool isFaulty) {
   STEPControl_Writer writer;
   writer.Transfer(rounded, STEPControl_AsIs);
   writer.Write(path.c_str());
+}
+
+// Many systems cut each cylinder in two.
+TEST_F(DrawTest, ShowsWhereRoundingsBeginInTheIsometricViewButNoSeams) {
+  const gp_Ax2 right(gp::Origin(), gp::DZ(), -gp::DY()), left(gp::Origin(), gp::DZ(), gp::DY());
+  STEPControl_Writer writer;
+  writer.Transfer(BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(right, 10, 20, VekPI).Shape(),
+                                   BRepPrimAPI_MakeCylinder(left, 10, 20, VekPI).Shape())
+                      .Shape(),
+                  STEPControl_AsIs);
+  writer.Write(Path("halves.step").c_str());
+  WriteRoundedBlock(Path("block.step"), false);
+  for (const auto& [model, hasBorders] : {std::pair("halves.step", false), {"block.step", true}}) {
+    const Outcome drawn = Draw(Path(model) + " -o " + Path("drawing.svg"));
+    ASSERT_EQ(drawn.exitCode, 0) << drawn.said;
+    EXPECT_EQ(Count(ViewOf(ReadFile(Path("drawing.svg")), "Isometric view"), "class=\"smooth\"") > 0,
+              hasBorders)
+        << model;
+  }
 }
 
 TEST_F(DrawTest, ShowsWhereRoundingsBeginThoughOnlyTheMeshCouldBeCut) {

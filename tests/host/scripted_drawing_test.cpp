@@ -112,6 +112,9 @@ for scale in (1, 2):
 front = sheet.MakeFrontView(300, 200, [model], FRONT, "", False, properties)
 front.SetScale(0.5)
 sheet.MakeCircularDetailView(210, 250, 72, 20, 12, top, "", False, properties)
+clipped = sheet.MakeSectionFromPoints(90, 250, [-8, 20, 108, 20], "SectionView", "VekOffsetSectionProfile", 1, top,
+                                      "", False, properties)
+clipped.ClipByPolygon([0, -5, 50, -5, 50, 30, 0, 30])  # which makes no detail of it
 )");
   const Model model("");
   ScriptedDrawing scripted(model.root, Path("scales.py"));
@@ -126,7 +129,7 @@ sheet.MakeCircularDetailView(210, 250, 72, 20, 12, top, "", False, properties)
       titles.push_back(title.ToStdString());
     }
   }
-  EXPECT_THAT(titles, testing::ElementsAre("A-A", "B-B (2:1)", "(1:2)", "C (1:1)"));
+  EXPECT_THAT(titles, testing::ElementsAre("A-A", "B-B (2:1)", "(1:2)", "C (1:1)", "D-D"));
 }
 
 TEST_F(ScriptedDrawingTest, TellsWhatIsWrongWithViews) {
@@ -162,7 +165,7 @@ TEST_F(ScriptedDrawingTest, KeepsTheOldDrawingWhenTheScriptFails) {
   const struct {
     std::string arguments, said;
   } cases[] = {{"--script " + Write("bad.py", "sheet.SetScale(2)\nsheet.SetScale(0)"),
-                "bad.py, line 2: SetScale refuses (0)"},
+                "bad.py, line 2: SetScale refuses: the scale"},
                {"--script " + Write("odd.py", "sheet.SetScale(2"), "odd.py, line 1: "},
                {"--script " + Write("empty.py", ""), "holds no script. Write one"},
                {"--script " + Path("missing.py"), "holds no script. Write one"},

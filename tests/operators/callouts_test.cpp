@@ -498,6 +498,72 @@ TEST_F(CalloutsTest, FrameOpensWhereTheLetterStandsInIt) {
   EXPECT_NE(Print(parent), whole);
 }
 
+// It had none as long as it stood at the frame, and drifted away from it without one.
+TEST_F(CalloutsTest, LetterThatLeavesItsFrameIsTiedToIt) {
+  for (int type : {2, 3, -3}) {
+    SCOPED_TRACE(type);
+    const VekIDrwDetailCallout_var callout = Enlarge({20, 10}, 10);
+    const auto renewLetter = [&] {
+      VekDibProtectedServices::DeleteSpecAndConnection(callout->GetText1());
+      VekISpecObject_var(callout)->Build();
+    };
+    const auto getHead = [&] {
+      return VekFields(VekIDrwEltWithLeader_var(callout->GetText1())->GetLeader(1)).GetInteger("HeadType");
+    };
+    EXPECT_EQ(getHead(), VekFilledArrow);
+    renewLetter();
+    EXPECT_EQ(getHead(), VekFilledArrow) << "as the style has it";
+
+    callout->SetVisibilityMode(type);
+    callout->SetVisibilityMode(3);
+    renewLetter();
+    VekIDrwEltWithLeader_var letter = callout->GetText1();
+    ASSERT_EQ(letter->GetLeaderCount(), 0);
+    callout->SetVisibilityMode(type);
+    if (type == 2) callout->SetVisibilityMode(0);
+    callout->SetVisibilityMode(1);
+    ASSERT_EQ(letter->GetLeaderCount(), 1);
+    EXPECT_EQ(getHead(), VekFilledArrow);
+    VekListVal<VekMathPoint2D> points;
+    letter->GetLeader(1)->GetPoints(points);
+    EXPECT_NEAR(points[points.Size()].DistanceTo({20, 10}), 10, 1e-6);
+    EXPECT_FALSE(GetBox(callout->GetText1()).Contains(points[1]));
+
+    VekDibProtectedServices::DeleteSpecAndConnection(letter->GetLeader(1));
+    for (int mode : {1, 0, 1}) callout->SetVisibilityMode(mode);
+    VekISpecObject_var(callout)->Build();
+    EXPECT_EQ(letter->GetLeaderCount(), 0) << "the user didn't want it";
+  }
+}
+
+// A slot, seen from above and from below: its ends bulge outwards.
+TEST_F(CalloutsTest, FramesOfArcsLookTheSameFromBehind) {
+  for (bool isFromBehind : {false, true}) {
+    SCOPED_TRACE(isFromBehind);
+    const VekMathVector right(isFromBehind ? -1 : 1, 0, 0);
+    parent = drawing.AddView(100, 100, "Slot", {VekMathPoint(), right, VekMathVector(0, 1, 0)});
+    parent->GetGenerSpec()->SetProjectionPlane({VekMathPoint(), right, VekMathVector(0, 1, 0)});
+    const VekISketch_var sketch = Draw({{-10, -5}, {10, -5}});
+    const VekI2DWFFactory_var curves = sketch;
+    const double ends[][2] = {{10, 0}, {-10, 0}, {10, 5}, {-10, 5}};
+    curves->CreateCircle(ends[0], 5, -VekPIBY2, VekPIBY2);
+    curves->CreateLine(ends[2], ends[3]);
+    curves->CreateCircle(ends[1], 5, VekPIBY2, 3 * VekPIBY2);
+    const VekIDetail_var detail = Add<VekIDetail>("Detail");
+    detail->SetSketch(sketch);
+    parent->CreateCallout(detail);
+    const VekIDrwDetailCallout_var callout = parent->GetCallouts()[1];
+    VekDibProtectedServices::DeleteSpecAndConnection(callout->GetText1());
+    callout->SetText1(nullptr);
+    const auto getWidth = [](VekBaseUnknown* shown) {
+      float low[2], high[2];
+      dynamic_cast<Vek2DRep&>(*VekI2DGeoVisu_var(shown)->GetRep()).GetBoundingElement().GetCorners(low, high);
+      return high[0] - low[0];
+    };
+    EXPECT_NEAR(getWidth(callout), 30, 0.1);
+  }
+}
+
 TEST_F(CalloutsTest, ArrowsLeadToLettersOfOldDrawings) {
   VekIDrwDetailCallout_var callout = Enlarge({0, 0}, 10);
   VekISpecObject_var letter;
@@ -626,6 +692,9 @@ TEST_F(CalloutsTest, PropertiesGoToTheLinesAndLetters) {
   EXPECT_NE(callout->GetProfileThickness(), 5);
   EXPECT_EQ(VekFields(callout->GetText2()).GetInteger("Color"), 255);
   EXPECT_EQ(properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces), E_FAIL);
+  values.SetColor(255, 0, 0);
+  EXPECT_EQ(properties->SetPropertiesAtt(values, VekPropertyAll, VekGeomLines), S_OK);
+  EXPECT_EQ(VekFields(callout->GetText1()).GetInteger("Color"), 0xFF0000) << "a copied look is one, too";
 }
 
 TEST_F(CalloutsTest, TakeOldLettersAlongWhenTheyArePasted) {
@@ -771,6 +840,48 @@ TEST_F(CalloutsTest, OldLettersBecomeTexts) {
   ASSERT_EQ(texts.Size(), 1);
   VekIDrwText_var(texts[1])->GetString(0, 0, text);
   EXPECT_EQ(text, "Line 1\nLine 2");
+}
+
+// What is not drawn leaves nothing, and what is being edited leaves all of it.
+TEST_F(CalloutsTest, LeaveWhatIsSeenOfThem) {
+  const auto isolate = [&](const VekIDrwCallout_var& callout, int mode) {
+    callout->SetVisibilityMode(mode);
+    VekListValVekBaseUnknown_var created;
+    if (VekIDrwDetailCallout_var(callout))
+      EXPECT_EQ(IsolateDetailCallout(parent, callout, &created), S_OK);
+    else
+      EXPECT_EQ(IsolateSectionCallout(parent, callout, &created), S_OK);
+    VekDibProtectedServices::DeleteSpecAndConnection(callout);
+    return created.Size();
+  };
+  const auto mark = [&](bool isDetail) -> VekIDrwCallout_var {
+    if (isDetail) return Enlarge({40, 30}, 10);
+    return Mark({{0, 0}, {100, 0}});
+  };
+  for (bool isDetail : {false, true}) {
+    SCOPED_TRACE(isDetail);
+    const int all = isolate(mark(isDetail), 1);
+    EXPECT_GT(all, 1);
+    EXPECT_EQ(isolate(mark(isDetail), -1), all);
+    EXPECT_EQ(isolate(mark(isDetail), 0), 0);
+  }
+}
+
+// Views of old versions measure heads in another way.
+TEST_F(CalloutsTest, LeaveArrowheadsAsLongAsTheyWere) {
+  const auto getShortest = [&] {
+    const VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
+    VekListValVekBaseUnknown_var created;
+    IsolateSectionCallout(parent, callout, &created);
+    double shortest = VekMathInfinite;
+    for (const VekI2DLine_var line : created)
+      if (line) shortest = std::min(shortest, LengthOf(line));
+    VekDibProtectedServices::DeleteSpecAndConnection(callout);
+    return shortest;
+  };
+  const double length = getShortest();
+  VekFields(GenerationOf(parent)).SetInteger("GenVersion", 5020000);
+  EXPECT_NEAR(getShortest(), length, 1e-9);
 }
 
 TEST_F(CalloutsTest, DetailsLeaveTheirFrame) {

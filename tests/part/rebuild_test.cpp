@@ -355,3 +355,24 @@ TEST(Rebuild, ASketchShapesItsPadAndStaysOnItsFace) {
   sketch->GetAbsoluteAxis(origin, u, v);
   EXPECT_DOUBLE_EQ(origin[2], 13);
 }
+
+// A drill takes away all that stands in its way to the bottom, wherever its axis meets the part first.
+TEST(Holes, AreOpenAtTheirWholeMouth) {
+  constexpr double kRadius = 3, kDepth = 30;
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 80, 40), 40);
+  block.Update();
+  const double full = VekPartServices::GetVolume(block.body);
+  block.factory->CreateHole(block.body, {20, 20, 40}, VekMathDirection(1, 0, -2), 2 * kRadius, kDepth);
+  block.Update();
+  EXPECT_NEAR(full - VekPartServices::GetVolume(block.body), VekPI * kRadius * kRadius * kDepth, 0.01);
+
+  const auto drill = [](double from, double towards) {
+    ExamplePart tube("Tube");
+    tube.factory->CreatePad(ExampleSketch(tube, 0).AddCircle(0, 0, 15).AddCircle(0, 0, 10), 30);
+    tube.factory->CreateHole(tube.body, {from, 0, 15}, VekMathDirection(towards, 0, 0), 2 * kRadius, 8);
+    tube.Update();
+    return VekPartServices::GetVolume(tube.body);
+  };
+  EXPECT_NEAR(drill(15, -1), drill(10, 1), 0.01) << "from outside, and from within the bore";
+}

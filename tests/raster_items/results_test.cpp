@@ -2,6 +2,7 @@
 
 #include "interfaces/view_feature.h"
 #include "platform/dialogs/application.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/features/services.h"
 #include "platform/visualisation/objects.h"
@@ -211,6 +212,39 @@ TEST(RasterResult, HoldsZigZagsInTheirOwnForm) {
   line->GetPoints(xy, count);
   EXPECT_GT(count, 2);
   EXPECT_EQ(line->GetTag(), 3u);
+}
+
+// They kept the size that they had on paper when their line got its type.
+TEST(RasterResult, ZigZagsFollowTheScale) {
+  const RasterResult result;
+  result.Add({0, 0, 100, 0}, Vek2DLineGP::kSegments, 3, 0);
+  const auto getHeight = [&] {
+    VekI2DGeoVisu_var(result.view)->GetRep();
+    const Vek2DBoundingBox box = result.stabilizer->GetPrimitive(0)->GetBox();
+    float low[2], high[2];
+    box.GetCorners(low, high);
+    return high[1] - low[1];
+  };
+  const VekDrwItem_var item = MakeRasterItem(result.stabilizer->GetPrimitive(0), 0, result.stabilizer);
+  const float height = getHeight();
+  EXPECT_GT(height, 1);
+  result.stabilizer->CreateGenRep();
+  result.stabilizer->StoreRep();
+  for (double scale : {2.0, 0.5, 1.0}) {
+    VekUndoManager::Begin("Scale");
+    VekFindViewMakeUp(result.view)->SetScale(scale);
+    result.stabilizer->StoreRep();
+    VekUndoManager::Commit();
+    EXPECT_NEAR(getHeight() * scale, height, 1e-4);
+    VekUndoManager::Undo();
+    EXPECT_NEAR(getHeight() * VekGetScaleOnPaper(result.view), height, 1e-4);
+    VekUndoManager::Redo();
+    EXPECT_NEAR(getHeight() * scale, height, 1e-4);
+  }
+  EXPECT_EQ(item->SetShow(VekHidden), S_OK);
+  VekGraphicAttributeSet attributes;
+  result.stabilizer->GetPrimitiveAttributes(0, &attributes);
+  EXPECT_TRUE(attributes.IsHidden()) << "whoever holds the line goes on to change it";
 }
 
 // ---- Items ----

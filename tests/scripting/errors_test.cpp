@@ -9,26 +9,29 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
     const char *script, *said;
   } cases[] = {
       {"x = 1\nfront.MakeSauce()", ", line 8: AttributeError: <View.3> has no operation MakeSauce."},
+      {"front.SetScael(2)", "AttributeError: <View.3> has no operation SetScael, but SetScale."},
       {"front.SetScale('large')", ", line 7: Value 1 of SetScale, scale, must be a number, and not 'large'."},
       {"front.SetScale()", ", line 7: SetScale was not given scale."},
       {"front.SetScale(1, 2)", ", line 7: SetScale takes 1 value, and was given 2."},
       {"front.SetScale(1, scale=2)", ", line 7: SetScale takes 1 value, and was given 2."},
       {"front.SetScale(size=2)", ", line 7: SetScale was not given scale."},
-      {"front.SetScale(scale=0)", ", line 7: SetScale refuses (0): this value makes no sense here."},
+      {"front.SetScale(scale=0)",
+       ", line 7: SetScale refuses: the scale must be greater than 0. It was given (0)."},
       {"sheet.MakeCircularDetailView(1, 2, 3, 4, 5, model, '', False, properties)",
        "Value 6 of MakeCircularDetailView, reference, must be a view, and not <"},
       {"def f():\n  front.RemoveBreakView()\nf()",
-       ", line 8: RemoveBreakView refuses (): it can't be done as"},
+       ", line 8: RemoveBreakView refuses: the view has no break."},
       {"sheet.MakeFrontView(0, 0, [model], [1, 0, 0], '', False, properties)",
-       "<VekDftGenViewProperties>): a list needs 6 numbers, and has 3."},
+       "MakeFrontView refuses: directions must hold 6 numbers, and not 3. It was given (0, 0, [<"},
       {"front.SetProfileInPlane([0, 0, 40, 0, 40, 25], [50, 30, 10] + TOP)",
        ": the plane runs along the line of"},
       {"front.DefineBreakoutFromProfile([0, 0, 40, 0, 40, 25], [50, 30, 10] + FRONT, [50, 0, 0] + TOP)",
        ": the plane runs along the line of sight"},
       {"links = front.GetViewLinks(); links.GetFirstLink(); links.GetNextLink()",
-       "GetNextLink refuses (): there are no more links."},
-      {"refuses(properties.GetFilletRep); front.RemoveBreakView()",
-       "RemoveBreakView refuses (): it can't be done as"},
+       "GetNextLink refuses: there are no more links."},
+      {"refuses(properties.GetFilletRep)\n"  // whose reason is none of the next one
+       "sheet.MakeAuxiliaryView(0, 0, 1e300, 0, 0, 0, 0, front, '', True, properties)",
+       "MakeAuxiliaryView refuses: it can't be done with these values. It was given (0, 0, 1e+300"},
       {"VekIADrawingGenView.UpdateView(sheet)", "has no operation VekIADrawingGenView.UpdateView."},
       {"VekIADrawingGenView.UpdateView()", "needs an object"},
       {"front.SetScale(", ", line 7: '(' was never closed."},
@@ -46,8 +49,9 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
       {"front.SetStyleName('\\udcff')",
        R"(Value 1 of SetStyleName, name, must be a text, and not '\udcff'.)"},
       {"front.SetPolygonalDetailProfile([(0, 0), (9, 0), (9, 9)], True)",
-       "Value 1 of SetPolygonalDetailProfile, points, must be a list of numbers, and not [(0, 0), ("},
-      {"front.SetStyleName('x' * 40 + 'ü' * 20)", "üüüüüüü…): it can't be done with them."},
+       "must be a list of numbers, and not [(0, 0), (9, 0), (9, 9)]. Write all of them in one row."},
+      {"front.SetStyleName('x' * 40 + 'ü' * 20)",
+       ": there is no view style of this name. It was given ('xxx"},
       {"eval('(')", ", line 7: SyntaxError: "},
   };
   for (const auto& c : cases) {
@@ -58,13 +62,63 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
   EXPECT_THAT(VekRunPython("/no/such/script.py", {}).ToStdString(), HasSubstr("can't be read. Choose"));
 }
 
+// The reason comes from whoever found the fault, down to the analysis of profiles.
+TEST_F(ScriptedSheet, SaysWhatWouldBeRight) {
+  const struct {
+    const char *call, *reason;
+  } cases[] = {
+      {"sheet.SetScale(-1)", "the scale must be greater than 0"},
+      {"sheet.MakeFrontView(0, 0, [], FRONT, '', True, properties)", "objects is empty"},
+      {"sheet.MakeFrontView(0, 0, [sheet], FRONT, '', True, properties)", "objects must hold products"},
+      {"sheet.MakeFrontView(0, 0, [model], [1, 0, 0, 1, 1, 0], '', True, properties)",
+       "the two directions are not square"},
+      {"sheet.MakeFrontView(0, 0, [model], FRONT, 'No style', True, properties)",
+       "there is no view style of this name"},
+      {"cut([0, 30, 50, 30, 99, 9])", "an offset section turns by right angles"},
+      {"cut([0, 30, 50, 30, 20, 30])", "the line folds back"},
+      {"cut([5, 5, 5, 5])", "the line ends where it begins"},
+      {"cut([0, 30, 2e9, 30])", "the points lie too far away"},
+      {"clip([0, 0, 10, 10, 10, 0, 0, 10])", "the outline crosses itself"},
+      {"clip([0, 0, 5, 5, 10, 10])", "the outline encloses nothing"},
+      {"clip([0, 0, 20, 0, 20, 20]); clip([0, 0, 20, 0, 20, 20])",
+       "the view is a detail, or clipped already"},
+      {"front.MakeBreak([20, 0, 0, 0, 0, 0, 900, 0], 0, 0)", "a break begins and ends within"},
+      {"front.MakeBreak([-15, 0, 0, 0, 0, 0, 200, 0], 0, 0)", "a break begins and ends within"},
+      {"front.AddBreak([20, 0, 20, 9, 40, 0, 40, 9], 1, 1)", "one of dx and dy must be 0"},
+      {"front.CopyBreakoutsTo(top)", "the view has no breakout"},
+      {"front.CopyBox3DTo(top)", "the view has no box"},
+      {"front.CopyBox3DTo(front)", "the other view is the same one"},
+      {"front.SetBox3D([0] * 12)", "two corners are the same"},
+      {"front.GetReferenceView()", "the view was taken from no other one"},
+      {"front.get_ReferenceView()", "the view stands in line with no other one"},
+      {"front.GetAxisSystemReference()", "the view is tied to no axis system"},
+      {"front.GetStyleName()", "the view has no style"},
+      {"front.GetLinkObjects(7)", "the number of the last link is 1"},
+      {"front.SetLink([sheet])", "objects must hold products, or"},
+      {"front.SetGenerativeParameters(7)", "the mode must be 0, 1 or 2"},
+      {"model.GetItem(99)", "the number of the last item is 4"},
+      {"model.GetItem('Nut')", "there is no item of this name"},
+      {"front.GetItem(1)", "it consists of nothing"},
+      {"properties.GetRasterMode()", "it was never set"},
+      {"material.CreateHatchingPattern('', 1, 0, 0, [1], [1], [1.5], [0])", "thicknesses must hold whole"},
+  };
+  const std::string calls =
+      "def cut(points): sheet.MakeSectionFromPoints(0, 0, points, 'SectionView', 'VekOffsetSectionProfile',\n"
+      "                                             1, top, '', True, properties)\n"
+      "def clip(points): front.SetPolygonalDetailProfile(points, True)\n";
+  for (const auto& c : cases)
+    EXPECT_THAT(Run("front.RemoveDetail()\n" + calls + c.call),
+                HasSubstr(std::string(" refuses: ") + c.reason))
+        << c.call;
+}
+
 TEST_F(ScriptedSheet, NamesTheLineInAModuleOfTheAuthor) {
   const std::string module = "parts_" + std::to_string(getpid()), file = testing::TempDir() + module + ".py";
   const struct {
     const char *lines, *script, *said;
   } cases[] = {{"\n\nx = (1,", "", ", line 3: '(' was never closed."},
                {"\nfrnt", "", ", line 2: NameError: name 'frnt' is not defined."},
-               {"def f(view):\n  view.SetScale(0)", ".f(front)", ", line 2: SetScale refuses (0)"},
+               {"def f(view):\n  view.SetScale(0)", ".f(front)", ", line 2: SetScale refuses: "},
                {"import json\ndef f():\n  json.loads('{')", ".f()", ", line 3: JSONDecodeError: "}};
   for (const auto& c : cases) {
     std::ofstream(file) << c.lines;

@@ -17,6 +17,7 @@ for interface, operations in vars(plendor).items():
       assert list(inspect.signature(operation).parameters) == ["self"] + explained, name
 assert 'SetAngle(angle)' in pydoc.render_doc(front) and "in radians" in pydoc.render_doc(front.SetAngle)
 assert "MakeFrontView" not in pydoc.render_doc(front) and "MakeFrontView" in pydoc.render_doc(sheet)
+assert "2 projected edges" in pydoc.render_doc(properties) and "help" in plendor.__doc__
 )"),
             "");
 }
@@ -35,7 +36,7 @@ given = {
   "a list of objects": lists,
   "a number": [inf, nan, 0, 1, -1, 20, 30, 1e300],
   "a whole number": [0, 1, -1, 2, 5, 100000, -2147483648],
-  "a colour": [0, 0xff800000, -1],
+  "a colour as a whole number": [0, 0xff800000, -1],
   "True or False": [True, False],
   "a text": ["", "x", "SectionView", "VekOffsetSectionProfile", "VekAlignedSectionProfile", "Aligned", "Offset"],
   "a view": [front, top, target],

@@ -1,14 +1,17 @@
 // What a whole view makes of its model and of its settings.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <set>
 
+#include "platform/drafting/generation_context.h"
 #include "platform/runtime/system.h"
 #include "startup/switches.h"
 #include "startup/view_errors.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/front_view.h"
 #include "tests/support/products.h"
 
 VEK_MODULE()
@@ -130,4 +133,50 @@ TEST(ViewResult, ShowsPartsInTheSameColorsWhereverTheyStand) {
   EXPECT_GT(usual.size(), 10u);
   EXPECT_EQ(listColors(VekMathTransformation(VekPI / 2, {}, VekMathVector(1, 0, 0))), usual);
   EXPECT_EQ(listColors(VekMathTransformation(VekPI, {}, VekMathVector(0, 1, 0))), usual);
+}
+
+// A piece of an unfolded section is seen from a side of its own, and has the colours of a section there.
+TEST(ViewResult, ShowsPiecesOfUnfoldedSectionsInTheirColors) {
+  const FrontViewFixture drawing;
+  const Bracket bracket;
+  unsigned color = 0;
+  for (const VekISpecObject_var& feature : {bracket.plate, bracket.boss, bracket.pocket, bracket.corners}) {
+    color += 50;
+    VekVisPropertiesValues values;
+    values.SetColor(color, 0, 0);
+    VekIVisProperties_var(feature)->SetPropertiesAtt(values, VekPropertyColor, VekGeomFaces);
+  }
+  const PartInProduct product(bracket);
+  const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(product.root, link.Receive());
+  sources->Add(0, link);
+  const VekHandle<VekDftGenViewProperties> inColors = new VekDftGenViewProperties;
+  inColors->Set3DColorInheritance(true);
+  VekIDftView_var top, unfolded, straight;
+  drawing.views->CreateFrontView(100, 100, {}, sources, top.Receive(), "", 1, inColors, 0);
+
+  const VekMathVector2D way(std::cos(VekPI / 18), std::sin(VekPI / 18));
+  const VekMathPoint2D bend(35, 30), end = bend + way * 120;
+  drawing.views->CreateSectionView(300, 100, VekDrwAlignedSection, {{-20, 30}, bend, end}, {0, 1, 0}, top,
+                                   unfolded.Receive(), "", 1, inColors, 0);
+  drawing.views->CreateSectionView(300, 200, VekDrwOffsetSection, {bend, end}, {-way.GetY(), way.GetX(), 0},
+                                   top, straight.Receive(), "", 1, inColors, 0);
+  // By length and colour.
+  const auto listLines = [](const VekIDftView_var& view) {
+    std::multiset<std::pair<long, int>> lines;
+    for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList()) {
+      const auto [from, to] = FrontViewFixture::EndsOf(item);
+      int red = 0, green = 0, blue = 0;
+      VekDftVisPropertiesToolbox::GetColor(item, red, green, blue);
+      lines.emplace(std::lround(from.DistanceTo(to) * 10), red);
+    }
+    return lines;
+  };
+  const auto all = listLines(unfolded), ofPiece = listLines(straight);
+  std::multiset<std::pair<long, int>> missing;
+  std::set_difference(ofPiece.begin(), ofPiece.end(), all.begin(), all.end(),
+                      std::inserter(missing, missing.end()));
+  EXPECT_GT(ofPiece.size(), 10u);
+  EXPECT_LE(missing.size(), 1u) << "the end of the one is the bend of the other";
 }
