@@ -209,13 +209,14 @@ class Patches::HitSearch {
     Vec at = middle;
     const double slope = Approach(middle, size, at);
     if (slope == 0 || std::abs(slope) > kGrazing) return;
-    // A line that grazes a bulge goes in and out again: what it meets first and last is found from the ends.
+    // A line that grazes a bulge goes in and out again. The surface looks to the other side there: that is
+    // found from the ends.
     const Vec along = FollowLine(at);
     const double reach = std::min(size.x / std::abs(along.x), size.y / std::abs(along.y));
     if (!(reach < 1e300)) return;
     for (double ratio : {-0.5, 0.5}) {
       Vec end = Clamped(middle + along * (ratio * reach));
-      Approach(middle, size, end);
+      if (walker_.At(end).normal * d_ * slope < 0) Approach(middle, size, end);
     }
   }
 
