@@ -281,8 +281,8 @@ class Patches::HitSearch {
   PatchWalker walker_;
 };
 
-void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
-  const LineTest test(o, d);
+void Patches::FindHits(const Vec& o, const Vec& d, double reach, std::vector<Hit>& hits) const {
+  const LineTest test(o, d, -reach, reach);
   HitSearch search(*this, o, d, test, hits);
   parts_.Search(test, [&](int part) {
     search.LookIn(part);
@@ -293,7 +293,7 @@ void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
 bool Patches::FindCover(const Vec& o, const Vec& d, double outwards, const HitTest& covers,
                         std::vector<Hit>& hits) const {
   constexpr double kWithinPatches = 0.1;  // there the surface may turn a little farther than at their corners
-  const LineTest test(o, d, true);
+  const LineTest test(o, d, 0);
   const Vec towards = d.Unit();
   // Mostly the wave that stood before the last point stands before this one, too.
   const int first = hits.empty() ? -1 : FindPart(hits.back().parameters);
