@@ -486,18 +486,20 @@ void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& pi
     if (!surface.MayMeet(around.Grown((piece.bulge + piece.depth + tolerance) / cover.place.Scale()))) return;
   }
   std::vector<Hit> hits;
+  const double length = piece.t - piece.s;
   for (double t : {piece.s, (piece.s + piece.t) / 2, piece.t}) {
     // Along the tangent to the face, and on from there.
     for (int i = 0; i < 8; ++i) {
       Vec along = curve.Derivative(t);
       hits.clear();
-      surface.FindHits(cover.place.PlaceBack(curve.At(t) + shift), cover.place.TurnBack(along), hits);
+      surface.FindHits(cover.place.PlaceBack(curve.At(t) + shift), cover.place.TurnBack(along), hits,
+                       3 * length);
       auto nearest = std::min_element(hits.begin(), hits.end(), [](const Hit& a, const Hit& b) {
         return std::abs(a.distance) < std::abs(b.distance);
       });
       if (nearest == hits.end()) break;
       t += nearest->distance;
-      if (t < piece.s - (piece.t - piece.s) || t > piece.t + (piece.t - piece.s)) break;
+      if (t < piece.s - length || t > piece.t + length) break;
       if (std::abs(nearest->distance) * along.Length() > 0.1 * tolerance) continue;
       if (t >= piece.s && t <= piece.t &&
           cover.face->region.Locate(nearest->parameters, tolerance) != Region::kOutside)

@@ -9,13 +9,13 @@
 
 namespace vek::hlr {
 
-// Whether a line meets a box. It has no end, and no beginning unless it starts at its origin.
+// Whether a line meets a box, between two multiples of its direction.
 class LineTest {
  public:
-  LineTest(const Vec& origin, const Vec& direction, bool startsThere = false)
-      : o_(origin), d_(direction), shares_{1 / d_.x, 1 / d_.y, 1 / d_.z}, start_(startsThere ? 0 : -1e300) {}
+  LineTest(const Vec& origin, const Vec& direction, double start = -1e300, double end = 1e300)
+      : o_(origin), d_(direction), shares_{1 / d_.x, 1 / d_.y, 1 / d_.z}, start_(start), end_(end) {}
   bool operator()(const Box& box) const {
-    double from = start_, to = 1e300;
+    double from = start_, to = end_;
     return Cut(o_.x, d_.x, shares_.x, box.low.x, box.high.x, from, to) &&
            Cut(o_.y, d_.y, shares_.y, box.low.y, box.high.y, from, to) &&
            Cut(o_.z, d_.z, shares_.z, box.low.z, box.high.z, from, to);
@@ -31,7 +31,7 @@ class LineTest {
     return from <= to;
   }
   Vec o_, d_, shares_;  // divisions take longest, so they are done once
-  double start_;
+  double start_, end_;
 };
 
 // The numbers below `count` along a curve that fills space: what is near in the list is near in space.

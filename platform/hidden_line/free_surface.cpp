@@ -209,13 +209,14 @@ class Patches::HitSearch {
     Vec at = middle;
     const double slope = Approach(middle, size, at);
     if (slope == 0 || std::abs(slope) > kGrazing) return;
-    // A line that grazes a bulge goes in and out again: what it meets first and last is found from the ends.
+    // A line that grazes a bulge goes in and out again. The surface looks to the other side there: that is
+    // found from the ends.
     const Vec along = FollowLine(at);
     const double reach = std::min(size.x / std::abs(along.x), size.y / std::abs(along.y));
     if (!(reach < 1e300)) return;
     for (double ratio : {-0.5, 0.5}) {
       Vec end = Clamped(middle + along * (ratio * reach));
-      Approach(middle, size, end);
+      if (walker_.At(end).normal * d_ * slope < 0) Approach(middle, size, end);
     }
   }
 
@@ -280,8 +281,8 @@ class Patches::HitSearch {
   PatchWalker walker_;
 };
 
-void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
-  const LineTest test(o, d);
+void Patches::FindHits(const Vec& o, const Vec& d, double reach, std::vector<Hit>& hits) const {
+  const LineTest test(o, d, -reach, reach);
   HitSearch search(*this, o, d, test, hits);
   parts_.Search(test, [&](int part) {
     search.LookIn(part);
@@ -292,7 +293,7 @@ void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
 bool Patches::FindCover(const Vec& o, const Vec& d, double outwards, const HitTest& covers,
                         std::vector<Hit>& hits) const {
   constexpr double kWithinPatches = 0.1;  // there the surface may turn a little farther than at their corners
-  const LineTest test(o, d, true);
+  const LineTest test(o, d, 0);
   const Vec towards = d.Unit();
   // Mostly the wave that stood before the last point stands before this one, too.
   const int first = hits.empty() ? -1 : FindPart(hits.back().parameters);

@@ -15,7 +15,7 @@ class Patches : public FreeForm {
   Vec NormalAt(const Vec& parameters) const override;
   Vec NormalBeside(const Vec& parameters, const Vec& step) const override;
   Vec PointFor(const Vec& point, const Vec& parameters) const override;
-  void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const override;
+  void FindHits(const Vec& origin, const Vec& direction, double reach, std::vector<Hit>& hits) const override;
   bool FindCover(const Vec& origin, const Vec& direction, double outwards, const HitTest& covers,
                  std::vector<Hit>& hits) const override;
   bool IsSeenFromSide(const Vec& direction, double tolerance) const override;

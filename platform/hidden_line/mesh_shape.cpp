@@ -50,8 +50,9 @@ class Triangles : public FreeForm {
     return (p * step > q * step) != IsHollow(a, b) ? p : q;
   }
 
-  void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const override {
-    parts_.Search(LineTest(origin, direction), [&](int group) {
+  void FindHits(const Vec& origin, const Vec& direction, double reach,
+                std::vector<Hit>& hits) const override {
+    parts_.Search(LineTest(origin, direction, -reach, reach), [&](int group) {
       const int first = group * kGroupSize, end = std::min<int>(first + kGroupSize, order_.size());
       for (int i = first; i < end; ++i) FindHit(order_[i], origin, direction, hits);
       return false;

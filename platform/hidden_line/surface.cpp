@@ -150,7 +150,7 @@ double Surface::DistanceTo(const Vec& p) const {
 
 // ---- Hits ----
 
-void Surface::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
+void Surface::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits, double reach) const {
   auto add = [&](double distance) {
     Vec point = o + d * distance;
     hits.push_back({distance, NormalOf(point), ParametersOf(point)});
@@ -183,7 +183,7 @@ void Surface::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
       FindTorusHits(o, d, hits);
       break;
     case kFree:
-      free_->FindHits(o, d, hits);
+      free_->FindHits(o, d, reach, hits);
   }
 }
 

@@ -23,6 +23,8 @@ struct Hit {
   Vec normal, parameters;
 };
 
+inline constexpr double kEndless = 1e300;
+
 using HitTest = std::function<bool(const Hit&)>;
 
 // A curve along which a surface turns away from a direction. On a free surface `parameters` runs beside it.
@@ -40,11 +42,12 @@ class FreeForm {
   virtual Vec NormalBeside(const Vec& parameters, const Vec& step) const = 0;
   // What fits exactly has every point that belongs to it where that is.
   virtual Vec PointFor(const Vec& point, const Vec& /*parameters*/) const { return point; }
-  virtual void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const = 0;
+  virtual void FindHits(const Vec& origin, const Vec& direction, double reach,
+                        std::vector<Hit>& hits) const = 0;
   virtual bool FindCover(const Vec& origin, const Vec& direction, double /*outwards*/, const HitTest& covers,
                          std::vector<Hit>& hits) const {
     hits.clear();
-    FindHits(origin, direction, hits);
+    FindHits(origin, direction, kEndless, hits);
     return std::any_of(hits.begin(), hits.end(), covers);
   }
   virtual bool IsSeenFromSide(const Vec& direction, double tolerance) const = 0;
@@ -90,8 +93,10 @@ class Surface {
   Vec ParametersOf(const Vec& point) const;
   Vec NormalOf(const Vec& point) const;
 
-  // Appends everything on the line, also behind its origin.
-  void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
+  // Appends everything on the line, also behind its origin. What is farther away than the reach, in multiples
+  // of the direction, may be left out.
+  void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits,
+                double reach = kEndless) const;
   // Whether `covers` says so of a hit that may hide the origin from an eye in that direction; it may be asked
   // about others, too. What looks away hides nothing when normals point out of the material (`outwards` is 1)
   // or into it (-1); 0 when there is none. `hits` is what the search works with: as the last one left it, it

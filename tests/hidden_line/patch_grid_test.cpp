@@ -139,7 +139,7 @@ TEST(Patches, FindWhatCoversAPoint) {
       return false;
     };
     std::vector<Hit> all, hits;
-    surface.FindHits(origin, direction, all);
+    surface.FindHits(origin, direction, vek::hlr::kEndless, all);
     std::erase_if(all, std::not_fn(isCover));
     EXPECT_FALSE(surface.FindCover(origin, direction, 1, keep, hits));
     found += hits.size();
