@@ -2,6 +2,7 @@
 
 #include "host/dimensions.h"
 #include "host/error_list.h"
+#include "host/front_view.h"
 #include "host/marks.h"
 #include "host/refusal.h"
 #include "host/sheet_room.h"
@@ -63,8 +64,10 @@ bool Drawing::Make(const DrawingWork& work) {
     ClearOutlines();
   }
   bool complete = true;
-  for (DrawnView& view : views_)
+  for (DrawnView& view : views_) {
     if (IsToBeComputed(view)) complete &= Update(view);
+    if (FitBreakLines(view) && IsToBeComputed(view)) Update(view);
+  }
   for (const DrawnView& view : views_) TurnCenterMarks(view.view);
   if (work.hasDimensions) AddDimensions();
   for (const DrawnView& view : views_) MoveToPosition(view);

@@ -1,11 +1,17 @@
 #include "host/front_view.h"
 
 #include <algorithm>
+#include <cmath>
+#include <memory>
 
 #include "host/refusal.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/drafting/views.h"
+#include "platform/geometry/curves_surfaces.h"
+#include "platform/sketch/curves.h"
 
 void AddBreakout(Drawing& drawing, const VekMathBox2D& corners) {
   DrawnView& view = drawing.GetMainView(kFrontPlace);
@@ -63,4 +69,65 @@ void AddBreak(Drawing& drawing, const Range& range) {
     view.half.SetHigh({from, shown.GetYMax()});
   else
     view.half.SetLow({to, shown.GetYMin()});
+}
+
+// Across the view: how far the lines reach that end there.
+static VekMathBox2D FindCut(const VekIHlrView_var& generated, double at) {
+  constexpr double kNear = 0.01;
+  VekMathBox2D cut;
+  for (const VekIDrawItem_var& item : generated->GetDrawItemList()) {
+    VekPCurve* const curve = VekDrwIsDrawn(item->GetShowMode()) ? item->GetGeom() : nullptr;
+    if (!curve) continue;
+    VekCrvLimits limits;
+    curve->GetLimits(limits);
+    for (const double end : {0.0, 1.0}) {
+      VekSurParam point;
+      curve->EvalOnSurface(limits.GetParam(end), &point);
+      if (std::abs(point.GetU() - at) < kNear) cut.AddPoint({at, point.GetV()});
+    }
+  }
+  return cut;
+}
+
+static bool FitBreakLines(VekIDrwBrokenLines& gap, const VekIHlrView_var& generated) {
+  constexpr double kSame = 1e-6;
+  constexpr int kAsLongAsDrawn = 1;
+  double ways[2];  // into the broken view
+  VekListValVekISpecObject_var *first = nullptr, *second = nullptr;
+  if (FAILED(gap.GetTranslation(&ways[0], &ways[1])) || FAILED(gap.GetSketchElements(&first, &second)))
+    return false;
+  const std::unique_ptr<VekListValVekISpecObject_var> ownedFirst(first), ownedSecond(second);
+  const VekI2DLine_var lines[] = {(*first)[1], (*second)[1]};
+  double ends[2][2][2];
+  VekMathBox2D cut;
+  for (int side : {0, 1}) {
+    if (!lines[side] || FAILED(lines[side]->GetEndPoints(ends[side][0], ends[side][1]))) return false;
+    cut.AddBox(FindCut(generated, ends[side][0][0] + ways[side]));
+  }
+  const double low = cut.GetYMin(), high = cut.GetYMax();
+  if (cut.IsEmpty() || high - low < kSame) return false;
+  const auto [oldLow, oldHigh] = std::minmax(ends[0][0][1], ends[0][1][1]);
+  if (std::abs(oldLow - low) < kSame && std::abs(oldHigh - high) < kSame) return false;
+  for (int side : {0, 1}) {
+    ends[side][0][1] = low;
+    ends[side][1][1] = high;
+    lines[side]->SetEndPoints(ends[side][0], ends[side][1]);
+  }
+  gap.SetLinesVisuMode(kAsLongAsDrawn);
+  return true;
+}
+
+bool FitBreakLines(const DrawnView& view) {
+  const VekIDrwBreakView_var broken = VekIGenerSpec_var(view.view)->GetBreakView();
+  VekIUnknownList_var breaks;
+  unsigned count = 0;
+  if (!broken || FAILED(broken->GetBreakLines(0, breaks.Receive())) || !breaks) return false;
+  breaks->Count(&count);
+  bool areChanged = false;
+  for (unsigned i = 0; i < count; ++i) {
+    VekIDrwBrokenLines_var gap;
+    breaks->Item(i, VekIDrwBrokenLines::ClassId(), gap.ReceiveAny());
+    areChanged |= gap && FitBreakLines(*gap, VekGetGenerated<VekIHlrView>(view.view));
+  }
+  return areChanged;
 }

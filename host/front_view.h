@@ -8,3 +8,6 @@
 void AddBreakout(Drawing& drawing, const VekMathBox2D& corners);
 // --break: leaves out what lies between two X of the model.
 void AddBreak(Drawing& drawing, const Range& range);
+
+// Once the view is computed: its break lines get as long as what they cut. False when they are so already.
+bool FitBreakLines(const DrawnView& view);
