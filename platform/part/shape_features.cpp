@@ -237,6 +237,10 @@ class VekPrtHole : public VekPrtShape {
   // bore.
   static double MeasureMouth(const TopoDS_Face& face, const gp_Lin& axis, double radius) {
     constexpr int kSides = 24;
+    const BRepAdaptor_Surface surface(face, false);
+    if (surface.GetType() == GeomAbs_Plane &&
+        surface.Plane().Axis().IsParallel(axis.Position(), Precision::Angular()))
+      return 0;
     const gp_Ax2 frame(axis.Location(), axis.Direction());
     IntCurvesFace_Intersector crossings(face, Precision::Confusion());
     double farthest = 0;
