@@ -1,5 +1,6 @@
 #include "platform/annotation/texts.h"
 
+#include <cmath>
 #include <sstream>
 
 #include "platform/annotation/leader_shape.h"
@@ -189,7 +190,9 @@ class VekEDrwText : public VekIDrwText,
     degrees = Fields().GetDouble(kAngle);
     return S_OK;
   }
-  HRESULT SetAngle(double degrees) override { return Changed(Fields().SetDouble(kAngle, degrees)); }
+  HRESULT SetAngle(double degrees) override {
+    return std::isfinite(degrees) ? Changed(Fields().SetDouble(kAngle, degrees)) : E_INVALIDARG;
+  }
   HRESULT Move(const VekMathTransformation2D& transformation) override;
   HRESULT MovePoints(const VekPointMotion& move) override;
   HRESULT GetAnchorPoint(int& code) override {
@@ -394,6 +397,7 @@ VEK_ANSWERS(VekEDrwText, VekIMovePoints2D)
 
 // Leaders go on starting beside the text.
 HRESULT VekEDrwText::SetPosition(double x, double y) {
+  if (!std::isfinite(x) || !std::isfinite(y)) return E_INVALIDARG;
   double oldX = 0, oldY = 0;
   GetPosition(oldX, oldY);
   for (const VekISpecObject_var& leader : Fields().GetFeatures(kLeaders)) {

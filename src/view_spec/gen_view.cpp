@@ -10,6 +10,7 @@
 #include "platform/features/services.h"
 #include "platform/math/transformations.h"
 #include "platform/runtime/documents.h"
+#include "view_spec/plane_motion.h"
 
 // Clients take the success of most setters for granted: those answer S_OK whatever became of the value.
 class VekEDftGenView : public VekIDftGenView {
@@ -194,7 +195,7 @@ HRESULT VekEDftGenView::GetProjectionPlane(VekMathPlane** plane) {
 }
 HRESULT VekEDftGenView::SetProjectionPlane(const VekMathPlane* plane) {
   VekIGenerSpec_var parameters = OfView();
-  if (!plane) return E_INVALIDARG;
+  if (!plane || !IsSound(*plane)) return E_INVALIDARG;
   if (!parameters) return E_FAIL;
   parameters->SetProjectionPlane(*plane);
   return S_OK;

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "interfaces/view_creation.h"
+#include "platform/annotation/texts.h"
 #include "platform/features/services.h"
 #include "platform/products/choices.h"
 #include "platform/products/components.h"
@@ -142,7 +143,11 @@ TEST_F(RefusedCalls, LeaveTheViewAsItWas) {
   const VekIDftLinkableObject_var bolt = LinkTo(FindOccurrence(assembly.root, {assembly.firstBolt}));
   const VekBaseUnknown_var foreign = VekChoiceServices::AddFilter(
       elsewhere.root, "Foreign", {FindOccurrence(elsewhere.root, {elsewhere.firstBolt})});
+  const VekIDrwText_var note = VekIAnnBaseFactory_var(front)->CreateText(20, 30, "Note");
   ExpectRefused({
+      {"text nowhere", [&] { return note->SetPosition(kNan, 5); }},
+      {"text at no angle", [&] { return VekIDrwAnnotation_var(note)->SetAngle(kNan); }},
+      {"plane that is none", [&] { return generation->SetProjectionPlane(&flat); }},
       {"break nowhere",
        [&] {
          return change->AddBreak({kNan, 0}, {9, 0}, 0, true, true);
