@@ -318,7 +318,10 @@ class AspectMaker {
       std::size_t found = 0;
       for (std::size_t i = 0; i < outlines.size(); ++i) {
         Nearest here = FindNearest(outlines[i].curve, outlines[i].from, outlines[i].to, own, false, boxes[i]);
-        if (here.distance < nearest.distance) nearest = here, found = i;
+        if (here.distance < nearest.distance) {
+          nearest = here;
+          found = i;
+        }
       }
       if (nearest.t > outlines[found].from && nearest.t < outlines[found].to)
         breaks[found].push_back(nearest.t);

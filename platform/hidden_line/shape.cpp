@@ -443,8 +443,14 @@ class ShapeReader {
         if (place == Region::kOutside) continue;
         ++count;
         const double towards = face.place.Turn(hit.normal) * direction * face.outwards;
-        if (hit.distance < first) first = hit.distance, atFirst = towards;
-        if (hit.distance > last) last = hit.distance, atLast = towards;
+        if (hit.distance < first) {
+          first = hit.distance;
+          atFirst = towards;
+        }
+        if (hit.distance > last) {
+          last = hit.distance;
+          atLast = towards;
+        }
       }
     }
     if (count % 2 == 1 || atFirst * atLast >= 0) return 0;
