@@ -351,8 +351,8 @@ VEK_HANDLES(VekIAGenerativeViewBehavior);
   Property(int, RasterMode, "of shaded pictures: 1 plain, 2 with edges; 3 and 4 the same without light")     \
   Property(int, RasterLODForVisu, "on the screen: 0 coarse, 1 normal, 2 fine, 3 as RasterDPIForVisu says")   \
   Property(int, RasterLODForPrint, "in print: 0 coarse, 1 normal, 2 fine, 3 as RasterDPIForPrint says")      \
-  Property(double, RasterDPIForVisu, "dots per inch on the screen")                                          \
-  Property(double, RasterDPIForPrint, "dots per inch in print")                                              \
+  Property(double, RasterDPIForVisu, "dots per inch on the screen; until both are set, detail is ignored")   \
+  Property(double, RasterDPIForPrint, "dots per inch in print; until both are set, detail is ignored")       \
   Property(double, LimitRepSize, "smaller parts are not drawn, in millimetres of the model")                 \
   Property(std::int16_t, ApproximateParameters, "how fine approximate lines are, from 1 to 15")              \
   Property(int, WireframeExtractionMode, "1 draws wires, 2 also where something hides them, 0 none")         \
