@@ -84,11 +84,18 @@ int VekDrwCallout::GetVisibilityMode() {
   return Fields().GetInteger(kMode);
 }
 
+// Only the letter of the first form has a leader. Without letter there is nothing to tell it.
+static int GuessForm(const VekIDrwEltWithLeader_var& letter) {
+  if (!letter) return 0;
+  return letter->GetLeaderCount() > 0 ? 1 : 2;
+}
+
 void VekDrwCallout::SetVisibilityMode(int mode) {
   const VekFields fields = Fields();
   const int former = fields.GetInteger(kMode);
   if (fields.Has(kMode)) fields.SetInteger(kMode, mode);
-  if (former != 0) lastForm_ = std::abs(former);  // what is hidden may come back in another one
+  // What is hidden or edited may come back in another form, also in a copy and in a drawing that was opened.
+  if (former > 0 || lastForm_ == 0) lastForm_ = former != 0 ? std::abs(former) : GuessForm(GetText1());
   if (mode < 0 && former > 0) return FollowSketch(true);
   if (former < 0) FollowSketch(false);
   if (mode < 1 || !VekIDetail_var(GetFeature())) return;

@@ -514,8 +514,14 @@ TEST_F(CalloutsTest, LetterThatLeavesItsFrameIsTiedToIt) {
     renewLetter();
     EXPECT_EQ(getHead(), VekFilledArrow) << "as the style has it";
 
+    const auto getTip = [&] {
+      VekListVal<VekMathPoint2D> points;
+      VekIDrwEltWithLeader_var(callout->GetText1())->GetLeader(1)->GetPoints(points);
+      return points[points.Size()];
+    };
     callout->SetVisibilityMode(type);
     callout->SetVisibilityMode(3);
+    EXPECT_GT(getTip().GetX(), 20) << "it ends where the letter stands, and not across the frame";
     renewLetter();
     VekIDrwEltWithLeader_var letter = callout->GetText1();
     ASSERT_EQ(letter->GetLeaderCount(), 0);
@@ -524,9 +530,9 @@ TEST_F(CalloutsTest, LetterThatLeavesItsFrameIsTiedToIt) {
     callout->SetVisibilityMode(1);
     ASSERT_EQ(letter->GetLeaderCount(), 1);
     EXPECT_EQ(getHead(), VekFilledArrow);
+    EXPECT_NEAR(getTip().DistanceTo({20, 10}), 10, 1e-6);
     VekListVal<VekMathPoint2D> points;
     letter->GetLeader(1)->GetPoints(points);
-    EXPECT_NEAR(points[points.Size()].DistanceTo({20, 10}), 10, 1e-6);
     EXPECT_FALSE(GetBox(callout->GetText1()).Contains(points[1]));
 
     VekDibProtectedServices::DeleteSpecAndConnection(letter->GetLeader(1));
