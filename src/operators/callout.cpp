@@ -90,12 +90,17 @@ static int GuessForm(const VekIDrwEltWithLeader_var& letter) {
   return letter->GetLeaderCount() > 0 ? 1 : 2;
 }
 
+int VekDrwCallout::GetForm() {
+  if (const int mode = GetVisibilityMode(); mode != 0) return std::abs(mode);
+  return lastForm_ != 0 ? lastForm_ : GuessForm(GetText1());
+}
+
 void VekDrwCallout::SetVisibilityMode(int mode) {
   const VekFields fields = Fields();
   const int former = fields.GetInteger(kMode);
+  // What is hidden or edited may come back in another one.
+  if (former > 0 || lastForm_ == 0) lastForm_ = GetForm();
   if (fields.Has(kMode)) fields.SetInteger(kMode, mode);
-  // What is hidden or edited may come back in another form, also in a copy and in a drawing that was opened.
-  if (former > 0 || lastForm_ == 0) lastForm_ = former != 0 ? std::abs(former) : GuessForm(GetText1());
   if (mode < 0 && former > 0) return FollowSketch(true);
   if (former < 0) FollowSketch(false);
   if (mode < 1 || !VekIDetail_var(GetFeature())) return;

@@ -542,6 +542,22 @@ TEST_F(CalloutsTest, LetterThatLeavesItsFrameIsTiedToIt) {
   }
 }
 
+// Their leader ended beside the frame, as far off as their letter had been.
+TEST_F(CalloutsTest, HiddenAndEditedDetailsFollowTheScale) {
+  const VekIDrwDetailCallout_var callout = Enlarge({20, 10}, 10);
+  double scale = 1;
+  for (int mode : {0, -1}) {
+    SCOPED_TRACE(mode);
+    callout->SetVisibilityMode(mode);
+    VekIDftView_var(parent)->SetScale(scale *= 2);
+    VekISpecObject_var(callout)->Build();
+    callout->SetVisibilityMode(1);
+    VekListVal<VekMathPoint2D> points;
+    VekIDrwEltWithLeader_var(callout->GetText1())->GetLeader(1)->GetPoints(points);
+    EXPECT_NEAR(points[points.Size()].DistanceTo({20, 10}), 10, 1e-6);
+  }
+}
+
 // A slot, seen from above and from below: its ends bulge outwards.
 TEST_F(CalloutsTest, FramesOfArcsLookTheSameFromBehind) {
   for (bool isFromBehind : {false, true}) {
