@@ -18,6 +18,12 @@ static VekIDftGenViewLinks_var LinksOf(const VekIDftGenView_var& view) {
   if (view) view->GetViewLinks(links.Receive());
   return links;
 }
+
+// Nothing of what it were given would show.
+static bool IsIsolated(const VekIView_var& view) {
+  return view && view->GetViewKind() != 0;
+}
+
 static VekIPrdObject_var RootOf(const VekIDftGenViewLinks_var& links) {
   VekIPrdObject_var root;
   if (links) links->GetRootContext(root.Receive());
@@ -143,6 +149,7 @@ HRESULT VekEDftGenViewModification::ChangeCreationOrigin(bool* associated, VekID
   bool isFiltered = false;
   if (filtered) filtered->IsFiltered(&isFiltered);
   if (!root || !to || (isFiltered && VekFields(other).GetInteger("CreationOriginConfig") > 0)) return E_FAIL;
+  if (IsIsolated(target)) return E_FAIL;
   if (otherRoot && root->IsEqual(otherRoot) && ShowTheSame(own, other)) return S_FALSE;
   const auto rerouted = Reroute(other, FindOnlyLink(from));
   *associated = rerouted && SUCCEEDED(*rerouted);
@@ -163,6 +170,7 @@ HRESULT VekEDftGenViewModification::CopyGraphicOverloadsTo(VekIDftView* target, 
   const VekIHlrView_var own = GetImpl(0), other = VekGetGenerated<VekIHlrView>(target);
   const VekIPrdObject_var root = RootOf(LinksOf(own)), otherRoot = RootOf(LinksOf(other));
   if (!root || !otherRoot || !root->IsEqual(otherRoot)) return E_FAIL;
+  if (IsIsolated(target)) return E_FAIL;
   if (own->IsEqual(other)) return S_OK;
   CopyChanges(own, other);
   MarkViewModified(target, update);

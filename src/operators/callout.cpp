@@ -84,11 +84,23 @@ int VekDrwCallout::GetVisibilityMode() {
   return Fields().GetInteger(kMode);
 }
 
+// Only the letter of the first form has a leader. Without letter there is nothing to tell it.
+static int GuessForm(const VekIDrwEltWithLeader_var& letter) {
+  if (!letter) return 0;
+  return letter->GetLeaderCount() > 0 ? 1 : 2;
+}
+
+int VekDrwCallout::GetForm() {
+  if (const int mode = GetVisibilityMode(); mode != 0) return std::abs(mode);
+  return lastForm_ != 0 ? lastForm_ : GuessForm(GetText1());
+}
+
 void VekDrwCallout::SetVisibilityMode(int mode) {
   const VekFields fields = Fields();
   const int former = fields.GetInteger(kMode);
+  // What is hidden or edited may come back in another one.
+  if (former > 0 || lastForm_ == 0) lastForm_ = GetForm();
   if (fields.Has(kMode)) fields.SetInteger(kMode, mode);
-  if (former != 0) lastForm_ = std::abs(former);  // what is hidden may come back in another one
   if (mode < 0 && former > 0) return FollowSketch(true);
   if (former < 0) FollowSketch(false);
   if (mode < 1 || !VekIDetail_var(GetFeature())) return;

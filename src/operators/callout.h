@@ -59,6 +59,9 @@ class VekDrwCallout : public VekSpecObjectExt, public virtual VekDrwLineCallout 
   virtual void SetLook(const char* attribute, int value) {
     if (Fields().Has(attribute)) Fields().SetInteger(attribute, value);
   }
+  // The visibility mode; of marks that are hidden or edited, the one in which they are seen otherwise. After
+  // a copy, or when the drawing was opened again, the letter of a hidden one tells it.
+  int GetForm();
   // A new letter of the marked view, which looks as the style says; null when the view has none.
   VekIDrwText_var CreateLetter(const char* style);
   // Sizes are divided by it: that of the view when they are those on paper.

@@ -30,7 +30,7 @@ class VekDrwDetailCallout : public VekDrwCallout, public VekIDrwDetailCallout, p
  private:
   DetailFrame ReadFrame() { return ReadDetailFrame(GetFeature(), GetFather()); }
   // Other forms have their letter at the frame.
-  bool HasLeader() { return GetVisibilityMode() == 1; }
+  bool HasLeader() { return GetForm() == 1; }
   double GetReach();
   VekMathPoint2D FindLetterPlace(const VekMathPoint2D& onFrame);
   void PlaceArrows(const VekMathPoint2D& onFrame);

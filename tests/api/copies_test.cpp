@@ -8,6 +8,7 @@
 
 #include "interfaces/operator_place.h"
 #include "platform/drafting/callouts.h"
+#include "platform/drafting/leaders.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/view_letters.h"
@@ -209,6 +210,24 @@ TEST_F(CopiesTest, OfCutViewsAreMarkedAgain) {
     VekDibProtectedServices::DeleteSpecAndConnection(second);
   }
   EXPECT_TRUE(Print(sheet) == printed);
+}
+
+// A copied mark that was hidden remembers nothing: its letter tells in which form it was seen.
+TEST_F(CopiesTest, HiddenMarksComeBackWithTheirLetterTiedToThem) {
+  VekIDftView_var detail;
+  views->CreateDetailViewFromCircle(300, 100, 0, {30, 15}, 22, front, detail.Receive(), "", 1, nullptr, 0);
+  const VekIDrwDetailCallout_var mark = VekIView_var(front)->GetCallouts()[1];
+  mark->SetVisibilityMode(2);
+  VekDibProtectedServices::DeleteSpecAndConnection(mark->GetText1());
+  VekISpecObject_var(mark)->Build();
+  mark->SetVisibilityMode(0);
+  const std::vector<VekIDftView_var> copies = Copy(*this, {front, detail});
+  ASSERT_EQ(copies.size(), 2u);
+  const VekIDrwDetailCallout_var copied = VekIView_var(copies[0])->GetCallouts()[1];
+  const VekIDrwEltWithLeader_var letter = copied->GetText1();
+  ASSERT_EQ(letter->GetLeaderCount(), 0);
+  copied->SetVisibilityMode(1);
+  EXPECT_EQ(letter->GetLeaderCount(), 1);
 }
 
 TEST_F(CopiesTest, WithoutTheirLinesWaitForAnUpdate) {

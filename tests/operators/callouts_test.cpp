@@ -514,8 +514,14 @@ TEST_F(CalloutsTest, LetterThatLeavesItsFrameIsTiedToIt) {
     renewLetter();
     EXPECT_EQ(getHead(), VekFilledArrow) << "as the style has it";
 
+    const auto getTip = [&] {
+      VekListVal<VekMathPoint2D> points;
+      VekIDrwEltWithLeader_var(callout->GetText1())->GetLeader(1)->GetPoints(points);
+      return points[points.Size()];
+    };
     callout->SetVisibilityMode(type);
     callout->SetVisibilityMode(3);
+    EXPECT_GT(getTip().GetX(), 20) << "it ends where the letter stands, and not across the frame";
     renewLetter();
     VekIDrwEltWithLeader_var letter = callout->GetText1();
     ASSERT_EQ(letter->GetLeaderCount(), 0);
@@ -524,15 +530,31 @@ TEST_F(CalloutsTest, LetterThatLeavesItsFrameIsTiedToIt) {
     callout->SetVisibilityMode(1);
     ASSERT_EQ(letter->GetLeaderCount(), 1);
     EXPECT_EQ(getHead(), VekFilledArrow);
+    EXPECT_NEAR(getTip().DistanceTo({20, 10}), 10, 1e-6);
     VekListVal<VekMathPoint2D> points;
     letter->GetLeader(1)->GetPoints(points);
-    EXPECT_NEAR(points[points.Size()].DistanceTo({20, 10}), 10, 1e-6);
     EXPECT_FALSE(GetBox(callout->GetText1()).Contains(points[1]));
 
     VekDibProtectedServices::DeleteSpecAndConnection(letter->GetLeader(1));
     for (int mode : {1, 0, 1}) callout->SetVisibilityMode(mode);
     VekISpecObject_var(callout)->Build();
     EXPECT_EQ(letter->GetLeaderCount(), 0) << "the user didn't want it";
+  }
+}
+
+// Their leader ended beside the frame, as far off as their letter had been.
+TEST_F(CalloutsTest, HiddenAndEditedDetailsFollowTheScale) {
+  const VekIDrwDetailCallout_var callout = Enlarge({20, 10}, 10);
+  double scale = 1;
+  for (int mode : {0, -1}) {
+    SCOPED_TRACE(mode);
+    callout->SetVisibilityMode(mode);
+    VekIDftView_var(parent)->SetScale(scale *= 2);
+    VekISpecObject_var(callout)->Build();
+    callout->SetVisibilityMode(1);
+    VekListVal<VekMathPoint2D> points;
+    VekIDrwEltWithLeader_var(callout->GetText1())->GetLeader(1)->GetPoints(points);
+    EXPECT_NEAR(points[points.Size()].DistanceTo({20, 10}), 10, 1e-6);
   }
 }
 

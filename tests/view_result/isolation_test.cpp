@@ -77,8 +77,10 @@ TEST_F(IsolatedView, RefusesWhatWouldNotShow) {
     EXPECT_TRUE(FAILED(change->ClipByCircle(0, {20, 10}, 10, update)));
     EXPECT_TRUE(FAILED(change->SetBox3D({}, {50, 0, 0}, {0, 50, 0}, {0, 0, 50}, update)));
     EXPECT_TRUE(FAILED(change->ChangeProjectionPlane(VekMathPlane(), update, false)));
-    EXPECT_TRUE(FAILED(
-        VekGetGenerated<VekIDftGenViewModification>(other)->CopyBreakoutsTo(VekIView_var(front), update)));
+    const auto source = VekGetGenerated<VekIDftGenViewModification>(other);
+    EXPECT_TRUE(FAILED(source->CopyBreakoutsTo(VekIView_var(front), update)));
+    EXPECT_TRUE(FAILED(source->CopyGraphicOverloadsTo(front, update)));
+    EXPECT_TRUE(FAILED(source->ChangeCreationOrigin(front, update)));
   }
   EXPECT_EQ(VekFields(front).GetFeatures(kViewElements).Size(), elements);
   EXPECT_EQ(VekFields(front).GetFeatures("Operator").Size(), 0);
