@@ -188,6 +188,8 @@ std::string WritePdf(const Sheet& sheet) {
   std::string bytes;
   Surface surface(
       cairo_pdf_surface_create_for_stream(Append, &bytes, sheet.width / kPoint, sheet.height / kPoint));
+  // Every viewer and printer reads this version, and all releases of Cairo write it alike.
+  cairo_pdf_surface_restrict_to_version(surface.get(), CAIRO_PDF_VERSION_1_4);
   // The time of printing would make equal sheets different.
   cairo_pdf_surface_set_metadata(surface.get(), CAIRO_PDF_METADATA_CREATE_DATE, "");
   CairoWriter(sheet, surface.get(), kPoint).Draw();
