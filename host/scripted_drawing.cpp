@@ -66,7 +66,7 @@ static bool IsOnPaper(const VekIView_var& view, const VekMathBox2D& shown, const
   const VekIGenerSpec_var parameters = view->GetGenerSpec();
   const bool isSection = parameters->GetSection() && view->GetViewType() != VekDrwDetailView;
   const char* const advice = isSection || parameters->GetProjection()
-                                 ? "Move its reference view, with which it stands in line"
+                                 ? "Give it, or the view with which it stands in line, another place"
                                  : "Give it another place";
   std::fprintf(
       stderr,

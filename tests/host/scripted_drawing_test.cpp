@@ -146,7 +146,7 @@ TEST_F(ScriptedDrawingTest, TellsWhatIsWrongWithViews) {
        "it another",
        0},
       {"sheet.MakeAuxiliaryView(330, 80, 60, -20, 80, 0, 0, top, '', False, properties)",
-       "Move its reference view, with which it stands in line, or choose a smaller scale.", 1},
+       "Give it, or the view with which it stands in line, another place, or choose a smaller scale.", 1},
       {"top.UpdateView(); top.GetViewLinks().RemoveAllLinks()", "View.3 has no links to the model", 1}};
   for (const auto& c : cases) {
     Write("places.py", top + c.script);
