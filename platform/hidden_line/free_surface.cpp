@@ -350,6 +350,7 @@ class Patches::Tracer {
     LookAtCorners();
     LookWithinSides();
     AddLines();
+    SettleCorners();
     FindCrossings();
     LinkCrossings();
     LinkAcrossSeams();
@@ -423,6 +424,38 @@ class Patches::Tracer {
       *limits[i] = at + 1e-3 * (next - at);
       for (int n = 0, point = side.first; n < side.count; ++n, point += side.step)
         towards_[point] = TowardsAt({us_[point % width_], vs_[point / width_], 0});
+    }
+  }
+
+  // Beside an edge that it leaves in a curve, the surface runs so nearly along the direction that rounding
+  // tells which way it looks: an outline would wind its way through there. It looks as all around it does.
+  void SettleCorners() {
+    constexpr double kClear = 10 * kFromSide;
+    const bool closesU = sides_[0].isSeam, closesV = sides_[2].isSeam;
+    std::vector<char> isDone(towards_.size());
+    std::vector<int> doubtful;
+    for (int start = 0; start < static_cast<int>(towards_.size()); ++start) {
+      if (isDone[start] || std::abs(towards_[start]) > kClear) continue;
+      bool looksHere = false, looksAway = false;
+      auto visit = [&](int at) {
+        looksHere = looksHere || towards_[at] > kClear;
+        looksAway = looksAway || towards_[at] < -kClear;
+        if (isDone[at] || std::abs(towards_[at]) > kClear) return;
+        isDone[at] = true;
+        doubtful.push_back(at);
+      };
+      doubtful.clear();
+      visit(start);
+      for (std::size_t next = 0; next < doubtful.size(); ++next) {
+        const int i = doubtful[next] % width_, j = doubtful[next] / width_;
+        if (i > 0 || closesU) visit(At((i + width_ - 1) % width_, j));
+        if (i + 1 < width_ || closesU) visit(At((i + 1) % width_, j));
+        if (j > 0 || closesV) visit(At(i, (j + height_ - 1) % height_));
+        if (j + 1 < height_ || closesV) visit(At(i, (j + 1) % height_));
+      }
+      // Else an outline runs through there indeed.
+      if (looksHere == looksAway) continue;
+      for (int at : doubtful) towards_[at] = looksHere ? kClear : -kClear;
     }
   }
 

@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepFill.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -234,6 +235,21 @@ TEST(HiddenLines, StayTheSameWhenADirectionIsOffByARoundingError) {
     gp_Trsf turn;
     turn.SetRotation(gp::OX(), tilt);
     EXPECT_NEAR(MeasureEngine({straight, rounded.Moved(turn)}, kFront).visible, visible, 1e-3 * visible);
+  }
+}
+
+// Beside such an edge rounding tells which way the face looks, and an outline would wind its way along it.
+TEST(HiddenLines, HaveNoOutlineWhereAFaceLeavesItsEdgeAlongTheView) {
+  constexpr double kWidth = 1.4;
+  const TopoDS_Edge line = BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(kWidth, 0, 0)),
+                    arc = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2({0, 1, 11}, {0, 0, 1}, {0, -1, 0}), 1), 0,
+                                                  std::numbers::pi / 2);
+  const TopoDS_Shape wall = BRepBuilderAPI_NurbsConvert(BRepFill::Face(line, arc)).Shape();
+  const double border = kWidth + std::numbers::pi / 2 + std::hypot(kWidth - 1, 1);
+  for (const TestView& view : {kTop, TestView{"bottom", {0, 0, -1}, {1, 0, 0}}}) {
+    SCOPED_TRACE(view.name);
+    const LineLengths lengths = MeasureEngine({wall}, view);
+    EXPECT_NEAR(lengths.visible + lengths.hidden, border, 1e-3 * border);
   }
 }
 
