@@ -6,6 +6,7 @@
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_Curve.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <ShapeConstruct_ProjectCurveOnSurface.hxx>
 #include <Standard_Failure.hxx>
@@ -56,6 +57,8 @@ class RoundLoop {
       poles_ = {{-kTurn / 4, ball->Radius()}, {kTurn / 4, ball->Radius()}};
     if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface_); !cone.IsNull())
       poles_ = {{-cone->RefRadius() / std::sin(cone->SemiAngle()), 1}};
+    if (const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(surface_); !turned.IsNull())
+      FindPoles(*turned);
   }
 
   // False when it does not close.
@@ -132,6 +135,19 @@ class RoundLoop {
 
  private:
   static constexpr double kGap = 1.0e-3;
+
+  // Where its profile ends on the axis.
+  void FindPoles(const Geom_SurfaceOfRevolution& turned) {
+    const gp_Lin axis(turned.Axis());
+    const Handle(Geom_Curve) profile = turned.BasisCurve();
+    for (double end : {profile->FirstParameter(), profile->LastParameter()}) {
+      if (Precision::IsInfinite(end)) continue;
+      gp_Pnt point;
+      gp_Vec along;
+      profile->D1(end, point, along);
+      if (axis.Distance(point) <= kNearPole) poles_.push_back({end, along.Magnitude()});
+    }
+  }
 
   // Wherever it lies by whole turns. The curve in the file is best, where it is right.
   Way FindWay(const TopoDS_Edge& edge) const {
@@ -316,7 +332,8 @@ void LayOutRoundFace(const TopoDS_Face& anyFace) {
   const TopoDS_Face face = TopoDS::Face(anyFace.Oriented(TopAbs_FORWARD));
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
   const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
-  if (!surface->IsKind(STANDARD_TYPE(Geom_SphericalSurface)) &&
+  const bool isTurned = surface->IsKind(STANDARD_TYPE(Geom_SurfaceOfRevolution)) && !surface->IsVPeriodic();
+  if (!isTurned && !surface->IsKind(STANDARD_TYPE(Geom_SphericalSurface)) &&
       !surface->IsKind(STANDARD_TYPE(Geom_ToroidalSurface)) && (cone.IsNull() || !ReachesTip(face, *cone)))
     return;
   try {

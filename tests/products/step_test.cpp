@@ -12,10 +12,13 @@
 #include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Interface_Static.hxx>
+#include <STEPControl_Controller.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
@@ -431,6 +434,30 @@ TEST(WriteStep, BallsAndRingsComeBack) {
     const VekDocument_var read = VekReadStep(WriteText(text));
     EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 0.01);
   }
+}
+
+TopoDS_Shape Rounded(const TopoDS_Shape& shape, int edge, double radius) {
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(shape, TopAbs_EDGE, edges);
+  BRepFilletAPI_MakeFillet rounded(shape);
+  rounded.Add(radius, TopoDS::Edge(edges(edge)));
+  return rounded.Shape();
+}
+
+// Their faces are profiles turned about an axis. They go wrong like balls, unless the file lays them out.
+TEST(WriteStep, SmallRoundingsComeBack) {
+  STEPControl_Controller::Init();
+  Interface_Static::SetIVal("write.surfacecurve.mode", 0);
+  const TopoDS_Shape pin = Rounded(BRepPrimAPI_MakeCylinder(0.4, 3).Shape(), 1, 0.3),
+                     lid = Rounded(Rounded(BRepPrimAPI_MakeBox(3, 2, 1).Shape(), 1, 0.2), 1, 0.15);
+  for (const TopoDS_Shape& shape : {pin, lid}) {
+    const VekDocument_var part = MakePart(shape);
+    std::vector<VekUnicodeString> remarks;
+    const VekDocument_var read = VekReadStep(WritePart(part), &remarks);
+    EXPECT_THAT(remarks, IsEmpty());
+    EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 1e-4);
+  }
+  Interface_Static::SetIVal("write.surfacecurve.mode", 1);
 }
 
 TEST(WriteStep, PlacesKeepTheirColours) {
