@@ -278,7 +278,7 @@ class AspectMaker {
         Vec parameters = face.surface.GetKind() == Surface::kFree
                              ? face.surface.Wrapped(outline.parameters.At(t))
                              : face.surface.ParametersOf(point);
-        if (face.region.Locate(parameters, kOnBorder) != Region::kInside) return;
+        if (face.Locate(parameters, kOnBorder) != Region::kInside) return;
         double bend = Bend(face, point, parameters, direction);
         Arc arc = {line, from, to, face.isSolid && bend < 0, true, true};
         Vec outwards =
@@ -426,7 +426,7 @@ Region::Place Aspect::IsCovered(const Cover& cover, const Vec& point, double tol
     // How far the point is from the surface, measured across it.
     const double slope = cover.place.Turn(hit.normal).z * face.outwards / cover.place.Scale();
     if (hit.distance * std::abs(slope) <= tolerance || (face.isSolid && slope < 0)) return false;
-    const Region::Place place = face.region.Locate(hit.parameters, kOnBorder);
+    const Region::Place place = face.Locate(hit.parameters, kOnBorder);
     if (place != Region::kOutside) result = place;
     return IsEnough(place, search);
   };
@@ -505,7 +505,7 @@ void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& pi
       if (t < piece.s - length || t > piece.t + length) break;
       if (std::abs(nearest->distance) * along.Length() > 0.1 * tolerance) continue;
       if (t >= piece.s && t <= piece.t &&
-          cover.face->region.Locate(nearest->parameters, tolerance) != Region::kOutside)
+          cover.face->Locate(nearest->parameters, tolerance) != Region::kOutside)
         entries.push_back(t);
       break;
     }

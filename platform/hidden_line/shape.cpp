@@ -438,7 +438,7 @@ class ShapeReader {
       hits.clear();
       face.surface.FindHits(back.Place(through), back.Turn(direction), hits);
       for (const Hit& hit : hits) {
-        const Region::Place place = face.region.Locate(hit.parameters, 1e-6);
+        const Region::Place place = face.Locate(hit.parameters, 1e-6);
         if (place == Region::kBorder) return 0;
         if (place == Region::kOutside) continue;
         ++count;

@@ -42,6 +42,14 @@ struct Face {
   double outwards = 1;  // times the surface's normal points out of the material
   bool isSolid = false;
   std::vector<int> edges;
+
+  // Where a place of the surface lies. A sloppy file may end the region a little beside the seam.
+  Region::Place Locate(Vec parameters, double tolerance) const {
+    const Region::Place place = region.Locate(parameters, tolerance);
+    return place == Region::kOutside && surface.MoveAcrossSeam(parameters)
+               ? region.Locate(parameters, tolerance)
+               : place;
+  }
 };
 
 class Shape {

@@ -91,6 +91,19 @@ Vec Surface::Wrapped(Vec p) const {
   return p;
 }
 
+bool Surface::MoveAcrossSeam(Vec& p) const {
+  constexpr double kBeside = 1e-4;
+  auto move = [](double& at, double low, double high, double period) {
+    if (period == 0) return false;
+    const double other = at < (low + high) / 2 ? at + period : at - period;
+    if (other < low - kBeside || other > high + kBeside) return false;
+    at = other;
+    return true;
+  };
+  return move(p.x, parameters_.low.x, parameters_.high.x, periodU_) ||
+         move(p.y, parameters_.low.y, parameters_.high.y, periodV_);
+}
+
 Vec Surface::ParametersOf(const Vec& p) const {
   if (kind_ == kPlane) return {p.x, p.y, 0};
   double u = std::atan2(p.y, p.x) * scaleU_;

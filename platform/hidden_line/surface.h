@@ -85,6 +85,8 @@ class Surface {
   void SetBox(const Box& parameters);
   // Moved by whole turns into the box.
   Vec Wrapped(Vec parameters) const;
+  // What lies beside a seam may lie at the other end of the box, too. Moves it there; false when it doesn't.
+  bool MoveAcrossSeam(Vec& parameters) const;
   // Holds every point of the box where its border may not hold them all; else empty.
   const Box& GetSpace() const { return space_; }
 

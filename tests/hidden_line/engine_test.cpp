@@ -17,6 +17,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <Geom2d_Curve.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
@@ -563,6 +564,24 @@ TEST(HiddenLines, AreCoveredOnlyWhereALineLiesOnThem) {
     }
     EXPECT_NEAR(covered / (hidden + covered), c.share, 5e-3);  // a free curve may run faster here than there
   }
+}
+
+// As that of a bent wire may. Files round off: there the seam ends a little beside the other edges.
+TEST(HiddenLines, ShowAnOutlineThatLiesOnASeam) {
+  const TopoDS_Shape bend = BRepPrimAPI_MakeTorus(0.9, 0.45, std::numbers::pi / 2).Shape();
+  const double visible = MeasureEngine({bend}, kTop).visible;
+  const TopoDS_Face tube =
+      TopoDS::Face(TopExp_Explorer(bend, TopAbs_FACE).Current().Oriented(TopAbs_FORWARD));
+  TopExp_Explorer edge(tube, TopAbs_EDGE);
+  while (!BRep_Tool::IsClosed(TopoDS::Edge(edge.Current()), tube)) edge.Next();
+  const TopoDS_Edge seam = TopoDS::Edge(edge.Current().Oriented(TopAbs_FORWARD));
+  auto move = [&](const TopoDS_Shape& side) {
+    double from, to;
+    const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(TopoDS::Edge(side), tube, from, to);
+    return Handle(Geom2d_Curve)::DownCast(curve->Translated(gp_Vec2d(1.2e-5, 1.2e-5)));
+  };
+  BRep_Builder().UpdateEdge(seam, move(seam), move(seam.Reversed()), tube, 1e-7);
+  EXPECT_NEAR(MeasureEngine({bend}, kTop).visible, visible, kTenthOfAPercent * visible);
 }
 
 // Round the ends of the tube, the outline turns by half a turn within a moment.
