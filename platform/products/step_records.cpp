@@ -398,6 +398,16 @@ static bool IsAboutTexts(std::string_view complaint) {
   return complaint.find("quoted String") != std::string_view::npos;
 }
 
+bool HasLostRecords(const Interface_InterfaceModel& records) {
+  const Handle(Interface_Check) check = records.GlobalCheck();
+  for (int fail = 1; fail <= check->NbFails(); ++fail) {
+    // Complaints about parameters stand with their record, unless that is one of the header.
+    const std::string_view complaint = check->CFail(fail);
+    if (!complaint.starts_with("Parameter") && !complaint.starts_with("Count of Parameters")) return true;
+  }
+  return false;
+}
+
 bool HasGuessedShapes(const Interface_InterfaceModel& records) {
   for (int i = 1; i <= records.NbEntities(); ++i) {
     if (!records.IsReportEntity(i) || !IsOfShape(*records.Value(i))) continue;

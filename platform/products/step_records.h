@@ -47,6 +47,9 @@ class Records {
   std::vector<int> references_;
 };
 
+// Whether some cannot be read. Those of the header, that tell author and date, don't count.
+bool HasLostRecords(const Interface_InterfaceModel& records);
+
 // Whether the kernel had to guess what some records of shapes say. Texts in them mean nothing to it, and many
 // programs leave them out.
 bool HasGuessedShapes(const Interface_InterfaceModel& records);

@@ -1,6 +1,7 @@
 #include "platform/products/step_solids.h"
 
 #include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRep_Tool.hxx>
@@ -8,6 +9,7 @@
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Surface.hxx>
 #include <ShapeFix_Shape.hxx>
+#include <ShapeFix_ShapeTolerance.hxx>
 #include <ShapeFix_Solid.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
@@ -91,7 +93,12 @@ bool IsFaulty(const TopoDS_Shape& solid) {
                widest = std::min(std::max(kSeen * size, kNeverSeen), kWidestTolerance * size);
   for (TopExp_Explorer corner(solid, TopAbs_VERTEX); corner.More(); corner.Next())
     if (BRep_Tool::Tolerance(TopoDS::Vertex(corner.Current())) > widest) return true;
-  return !HasCrowdedFace(solid) && !BRepCheck_Analyzer(solid).IsValid();
+  if (HasCrowdedFace(solid) || BRepCheck_Analyzer(solid).IsValid()) return false;
+  // Files round off: a gap that nobody sees is no fault.
+  constexpr double kNoGap = 1.0e-4;
+  const TopoDS_Shape loose = BRepBuilderAPI_Copy(solid, false).Shape();
+  ShapeFix_ShapeTolerance().LimitTolerance(loose, kNoGap);
+  return !BRepCheck_Analyzer(loose).IsValid();
 }
 
 // Sewing shrinks short edges into points, some of which have no place on their face: who cuts the body would

@@ -124,7 +124,7 @@ class Translator {
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
     if (records->NbEntities() == 0) return "NoShape";
     // Those of shapes that others read are checked there.
-    if (records->GlobalCheck()->HasFailed() || (!hasHelp && HasGuessedShapes(*records)))
+    if (HasLostRecords(*records) || (!hasHelp && HasGuessedShapes(*records)))
       content_.remarks.push_back({"RecordsLost", path});
     wayBack_ = BringPartsNear(session, hasHelp ? readers_->GetExtent() : MeasureParts(session));
     if (hasHelp && !readers_->HandOver(session, wayBack_)) return {};
@@ -216,8 +216,9 @@ class Translator {
       hasSolid = hadSolids_ = true;
       add(solid.Current(), readers_ ? readers_->Judge(solid.Current()) : Judge(solid.Current()));
     }
+    // Some programs write parts without any shape, too: nothing is missing there.
     const TopoDS_Shape surfaces = hasSolid ? FindLooseFaces(shape) : shape;
-    if (!hasSolid || surfaces.NbChildren() > 0) add(surfaces, JudgeSurfaces(surfaces));
+    if (TopExp_Explorer(surfaces, TopAbs_VERTEX).More()) add(surfaces, JudgeSurfaces(surfaces));
     for (const char* reason : leftOut)
       content_.remarks.push_back({reason, sound.empty() ? name : "A body of " + name});
     if (isMended) content_.remarks.push_back({"PartMended", name});

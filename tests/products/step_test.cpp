@@ -289,6 +289,20 @@ TEST(ReadStep, LostRecordsAreTold) {
   EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("is damaged in places"));
 }
 
+TEST(ReadStep, NothingIsSaidWhereNothingIsMissing) {
+  std::string text = ReadText(kExamples + "assembly.step");
+  const std::pair<std::string, const char*> changes[] = {
+      {"('Author')", "$"},                // programs take the header lightly
+      {"('',(#11,#2191)", "('',(#11)"}};  // and write parts without any shape
+  for (const auto& [old, usual] : changes) {
+    ASSERT_NE(text.find(old), std::string::npos);
+    text.replace(text.find(old), old.size(), usual);
+  }
+  std::vector<VekUnicodeString> remarks;
+  VekReadStep(WriteText(text), &remarks);
+  EXPECT_THAT(remarks, IsEmpty());
+}
+
 TEST(ReadStep, GapsAreClosed) {
   std::vector<VekUnicodeString> remarks;
   VekDocument_var document = VekReadStep(kExamples + "loose_box.step", &remarks);
