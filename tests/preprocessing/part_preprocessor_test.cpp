@@ -269,6 +269,23 @@ TEST_F(PartPreprocessorTest, ScrewsSpareTheirOwnPart) {
   }
 }
 
+// A whole part without a thread, too. Else the cut could hide the outline of one that is thicker than its
+// hole.
+TEST_F(PartPreprocessorTest, WholePartsTakeTheirPlace) {
+  auto countFacesOfBolt = [&](bool isInTheWay) {
+    AddSection(-5, 30, 150, VekSectionAndBehind, {0, 1, 0});
+    const DocumentInstances instances = Retrieve();
+    VekDrwSolStruct& bracket = *Of(instances, "Bracket.1").GetSolids()[0];
+    if (isInTheWay) bracket.Body = CloneBody(Of(instances, "Base plate.1").GetSolids()[0]->Body);
+    bracket.Flags |= VekDrwSolStruct::kUncutInSections;
+    EXPECT_EQ(ProcessParts(view, instances), S_OK);
+    VekListPtrVekFace faces;
+    Of(instances, "Bolt.1").GetSolids()[0]->Body->GetCells(2, faces);
+    return faces.Size();
+  };
+  EXPECT_GT(countFacesOfBolt(true), countFacesOfBolt(false));
+}
+
 // Whose source asks for it.
 TEST_F(PartPreprocessorTest, PartsMayStayOutOfBridgeViews) {
   for (bool isBridge : {false, true}) {
