@@ -132,6 +132,9 @@ TEST_F(PickedThread, GetsItsDimensionsFromAnyLine) {
     const VekRawColldouble ends = VekFields(depth).GetDoubles("Points");
     EXPECT_NEAR(12, VekFields(depth).GetDouble("Value"), 1e-9);
     EXPECT_NEAR(12, std::abs(ends[4] - ends[2]), 1e-6);
+    VekMathBox2D box;
+    VekGetGenerated<VekIHlrView>(view)->GetBox2D(&box);
+    EXPECT_LT(box.GetLow().DistanceTo(box.GetHigh()), 200) << "the bolt is too thin for its thread now";
   }
   unsetenv("BRQ_XTU_IN");
   VekIDrwDimDimension_var diameter, depth;
