@@ -1,7 +1,6 @@
 #include "platform/part/constraints.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <set>
 #include <sstream>
@@ -57,20 +56,10 @@ class FeatureValue : public VekCkeParm {
   }
   double AsReal() override { return VekFields(feature_).GetDouble(attribute_.c_str()) / 1000; }
   HRESULT SetValue(double metres) override {
-    if (attribute_ == "ThreadDiameter") RenameThread(AsReal() * 1000, metres * 1000);
     return VekFields(feature_).SetDouble(attribute_.c_str(), metres * 1000);
   }
 
  private:
-  // "M10" is called after its diameter.
-  void RenameThread(double from, double to) const {
-    const std::string text = VekFields(feature_).GetString("ThreadText").ToStdString(),
-                      old = "M" + VekUnicodeString().BuildFromNum(from).ToStdString();
-    if (!text.starts_with(old) || std::isdigit(text.c_str()[old.size()])) return;
-    const std::string now = "M" + VekUnicodeString().BuildFromNum(to).ToStdString();
-    VekFields(feature_).SetString("ThreadText", (now + text.substr(old.size())).c_str());
-  }
-
   VekISpecObject_var feature_;
   std::string attribute_;
 };

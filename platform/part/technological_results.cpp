@@ -1,5 +1,6 @@
 // Holes and threads of a part.
 #include <BRepAdaptor_Surface.hxx>
+#include <cctype>
 
 #include "platform/geometry/kernel.h"
 #include "platform/knowledge/knowledge.h"
@@ -120,6 +121,15 @@ VEK_EXTENSION(VekPrtHoleResult, VekCodeExtension, "Hole")
 VEK_ANSWERS(VekPrtHoleResult, VekIPrtTechResHole)
 VEK_ANSWERS(VekPrtHoleResult, VekINewHole)
 
+// "M10" is called after its diameter, and becomes "M12" with it.
+static VekUnicodeString TellThread(const VekFields& thread) {
+  const std::string text = thread.GetString("ThreadText").ToStdString();
+  const double named = thread.GetDouble("NamedDiameter"), now = thread.GetDouble("ThreadDiameter");
+  const std::string old = "M" + VekUnicodeString().BuildFromNum(named).ToStdString();
+  if (named == now || !text.starts_with(old) || std::isdigit(text.c_str()[old.size()])) return text.c_str();
+  return ("M" + VekUnicodeString().BuildFromNum(now).ToStdString() + text.substr(old.size())).c_str();
+}
+
 class VekPrtThreadResult : public VekPrtTechResult,
                            public VekIPrtTechResThread,
                            public VekIPrtThreadStandard,
@@ -128,7 +138,7 @@ class VekPrtThreadResult : public VekPrtTechResult,
   VEK_COMPONENT(VekPrtThreadResult, VekPrtTechResult)
  public:
   HRESULT GetText(VekUnicodeString& text) override {
-    text = VekFields(Self()).GetString("ThreadText");
+    text = TellThread(VekFields(Self()));
     return S_OK;
   }
   HRESULT GetDiameter(double& diameter) override {

@@ -177,6 +177,10 @@ TEST_F(PickedThread, IsCalledAfterItsDiameterInGeneratedDimensions) {
   Update(view);
   EXPECT_EQ(1, count("M12"));
   EXPECT_EQ(0, count("M10"));
+  VekFields(bracket.tappedHole).SetDouble("ThreadDiameter", 8);
+  bracket.Update();
+  Update(view);
+  EXPECT_EQ(1, count("M8"));
 }
 
 }  // namespace
