@@ -10,6 +10,7 @@
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/part/features.h"
 #include "platform/part/measured_elements.h"
 #include "platform/part/threads.h"
 #include "platform/products/occurrences.h"
@@ -342,7 +343,9 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     if (!isOfThread && !fields.IsSet(Keys::kConstraint)) return S_FALSE;
     const Source source = GetSource(dimension, isOfThread ? Keys::kThread : Keys::kConstraint);
     if (source.isAway && source.isSeen) return E_FAIL;
-    now = isOfThread ? ReadThread(source, type, GetLast(place)) : ReadConstraint(source);
+    const VekIMechanicalProperties_var state = source.object;
+    if (!state || state->IsDeactivated() != 1)
+      now = isOfThread ? ReadThread(source, type, GetLast(place)) : ReadConstraint(source);
     isInSight = source.isSeen && (now ? now->isShown : place.isInSight);
     if (!isInSight) now.reset();
     if (now && !KeepPlace(place, type, *now))

@@ -218,6 +218,19 @@ std::pair<VekBaseUnknown_var, VekBaseUnknown_var> FindElements(const VekISpecObj
 
 // ---- Constraints ----
 
+static bool IsDeactivated(const VekBaseUnknown_var& feature) {
+  const VekIMechanicalProperties_var properties = feature;
+  return properties && properties->IsDeactivated() == 1;
+}
+
+// A profile stays in the tree when all that was raised on it is deactivated, but its sizes go with that.
+static bool IsProfileOfNothing(const VekISpecObject_var& sketch) {
+  VekListValVekBaseUnknown_var users;
+  if (!VekISketch_var(sketch)) return false;
+  VekISpecAttrAccess_var(sketch)->ListPointingObjects(VekIShapeFeatureProperties::ClassName(), users);
+  return users.Size() > 0 && std::all_of(users.begin(), users.end(), IsDeactivated);
+}
+
 class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
   VEK_COMPONENT(VekEDimCst)
  public:
@@ -269,8 +282,8 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
   HRESULT GetDimMath(VekDimMath&) override { return E_FAIL; }
 
   int IsDeactivated() override {
-    const VekIMechanicalProperties_var owner = VekISpecObject_var(GetImpl(0))->GetFather();
-    return Fields().GetBoolean(kDeactivated) || (owner && owner->IsDeactivated() == 1);
+    const VekISpecObject_var owner = VekISpecObject_var(GetImpl(0))->GetFather();
+    return Fields().GetBoolean(kDeactivated) || ::IsDeactivated(owner) || IsProfileOfNothing(owner);
   }
 
  private:

@@ -94,6 +94,23 @@ TEST_F(ChangedModels, LoseTheSizesOfPartsThatAreGone) {
   EXPECT_TRUE(ListDrawn().empty());
 }
 
+// A thread and a pocket, which has sizes of its profile, too.
+TEST_F(ChangedModels, TellNoSizesOfFeaturesThatAreOff) {
+  const std::vector<std::string> before = ListDrawn();
+  ASSERT_EQ(1, std::count(before.begin(), before.end(), "M6"));
+  ASSERT_EQ(1, std::count(before.begin(), before.end(), "24"));
+  for (const bool isOn : {false, true}) {
+    VekPartServices::SetActive(assembly.boltPart.thread, isOn);
+    VekPartServices::SetActive(assembly.bracketPart.pocket, isOn);
+    assembly.boltPart.Update();
+    assembly.bracketPart.Update();
+    Update();
+    const std::vector<std::string> now = ListDrawn();
+    for (const char* size : {"M6", "24"}) EXPECT_EQ(isOn, std::count(now.begin(), now.end(), size)) << size;
+    EXPECT_EQ(isOn, before == now);
+  }
+}
+
 // Whoever hides the one that has the sizes sees them at the other one.
 TEST_F(ChangedModels, MoveSizesToAnotherOfTheSameParts) {
   const Sizes before = Count(assembly.bracketPart);
