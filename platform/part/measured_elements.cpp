@@ -205,6 +205,12 @@ VekMathVector VekGetMeasuringDirection(const Element& first, const Element& seco
   VekMathVector way = second.point - first.point;
   for (const Element* element : {&first, &second})
     if (element->kind == Element::kPlane) return element->direction * (way * element->direction < 0 ? -1 : 1);
+  const bool areSkew = first.kind != Element::kPoint && second.kind != Element::kPoint &&
+                       !first.direction.IsParallel(second.direction);
+  if (areSkew) {
+    const VekMathVector across = (first.direction ^ second.direction).Normalized();
+    way = across * (way * across);
+  }
   for (const Element* element : {&first, &second})
     if (element->kind != Element::kPoint) way = way - element->direction * (way * element->direction);
   return way.Norm() > VekGetDefaultTolerance().GetLength() ? way.Normalized() : VekMathVector();

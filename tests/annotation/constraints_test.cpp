@@ -237,6 +237,24 @@ TEST_F(Constraints, OfSketchesTellWhatWasDrawn) {
   EXPECT_EQ(4, edges.Size());
 }
 
+// Neither the middle of a bore nor that of a line counts, but where the two come nearest.
+TEST(SlantingLines, AreAsFarApartAsTheyCome) {
+  ExamplePart block("Block");
+  const ExampleSketch corners = ExampleSketch(block, 0).AddPolygon({{0, 0}, {100, 0}, {80, 60}, {0, 60}});
+  const VekISpecObject_var pad = block.factory->CreatePad(corners, 50);
+  block.factory->CreateHole(block.body, {0, 30, 10}, VekMathDirection(1, 0, 0), 8, 0);
+  block.factory->CreateHole(block.body, {20, 0, 35}, VekMathDirection(1, 2, 0), 6, 30);
+  block.Update();
+  const VekBaseUnknown_var level = VekPartServices::PickFace(block.body, {1, 30, 14}),
+                           slanting = VekPartServices::PickFace(block.body, {21, 2, 38});
+  EXPECT_NEAR(25, ValueOf(VekCreateConstraint(pad, {.first = level, .second = slanting})), 1e-6);
+  VekListValVekISpecObject_var sketches;
+  VekListValVekI2DWFGeometry_var lines;
+  VekIShapeFeatureProperties_var(pad)->GetBaseFeatures(sketches);
+  VekISketch_var(sketches[1])->GetComponents(VekI2DLine::ClassName(), lines);
+  EXPECT_NEAR(0, ValueOf(VekCreateConstraint(sketches[1], {.first = lines[2], .second = lines[4]})), 1e-6);
+}
+
 // The sketch of a slit reaches into a bore, and beyond the part on the other side.
 TEST(SlitPart, IsMeasuredWhereItsSlitShows) {
   ExamplePart part("Clamp");
