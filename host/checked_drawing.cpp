@@ -10,6 +10,7 @@
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/drafting/views.h"
 #include "platform/features/feature.h"
 #include "platform/knowledge/knowledge.h"
@@ -48,6 +49,22 @@ static std::string NameMissingFiles(const VekIDftView_var& view, const std::stri
       VekProductServices::ListMissingParts(VekIPrdObject_var(root ? root->AsObject() : nullptr)));
 }
 
+static void TellWhatIsOutOfDate(const VekListValVekISpecObject_var& views) {
+  std::string names;
+  for (const VekISpecObject_var& view : views) {
+    const auto update = VekGetGenerated<VekIDftGenViewUpdate>(VekIDftView_var(view));
+    bool isUpToDate = true;
+    if (!update || VekIView_var(view)->GetViewKind() != 0) continue;
+    if (SUCCEEDED(update->IsViewUpToDate(&isUpToDate)) && !isUpToDate)
+      names += (names.empty() ? "" : ", ") + view->GetDisplayName().ToStdString();
+  }
+  if (!names.empty())
+    std::fprintf(stderr,
+                 "Not up to date with the model: %s. They are printed as they were kept. Update them in a "
+                 "program of your own, or draw the model anew.\n",
+                 names.c_str());
+}
+
 static void TellWhatViewsLack(const VekDocument_var& drawing) {
   VekListValVekISpecObject_var features;
   VekIDftDrawing_var(VekGetDrawing(drawing))->ListViews(features);
@@ -68,6 +85,7 @@ static void TellWhatViewsLack(const VekDocument_var& drawing) {
                          ". Until then the view stays as it is.");
   }
   ListErrors(errors, VekLoadErrors);
+  if (errors.empty()) TellWhatIsOutOfDate(features);
 }
 
 // ---- Faults ----

@@ -266,6 +266,22 @@ TEST_F(CheckedDrawing, NamesSomeOfManyMissingParts) {
   EXPECT_NE(run.said.find("10 Bolt.part and 2 more. Until then"), std::string::npos) << run.said;
 }
 
+TEST_F(CheckedDrawing, NamesViewsThatAreOutOfDate) {
+  const std::string kept = Path("kept.drawing"), again = kept + " -o " + Path("new.svg");
+  EXPECT_EQ(Draw(InProject("examples/assembly.step") + " -o " + kept).exitCode, 0);
+  EXPECT_EQ(Draw(again).said, "The drawing is in " + Path("new.svg") + ".\n");
+  {
+    const VekDocument_var model = VekDocument::Open((kept + "/" + kKeptProduct).c_str());
+    VekListValVekBaseUnknown_var parts;
+    VekIPLMProducts_var(VekProductServices::GetRoot(model))->ListChildren(VekIPrdObject::ClassId(), parts);
+    VekProductServices::Remove(VekIPrdObject_var(parts[parts.Size()]));
+    model->Save(model->GetPath());
+  }
+  const Outcome run = Draw(again);
+  EXPECT_NE(run.said.find("Not up to date with the model: "), std::string::npos) << run.said;
+  EXPECT_NE(run.said.find("Top view"), std::string::npos) << run.said;
+}
+
 TEST_F(CheckedDrawing, KeepsRepairsThatSayNothing) {
   const std::string kept = Path("kept.drawing"), to = " -o " + Path("new.svg");
   {
