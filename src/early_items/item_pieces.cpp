@@ -65,5 +65,6 @@ void VekTakeOverItem(VekIDrawItem& from, VekIDrawItem& to, const VekIHlrView_var
   if (!source || !copy || VekIEarlyGenPoint_var(source)) return;
   copy->OpenModification();
   copy->SetInteger(source->GetInteger(VekGenItemData::kFlags), VekGenItemData::kFlags);
+  if (const int fillet = VekGenItemData(source).GetFilletFace()) VekGenItemData(copy).SetFilletFace(fillet);
   copy->CloseModification();
 }

@@ -771,6 +771,27 @@ TEST(Mapping, ChangesOfFilletLinesLast) {
   }
 }
 
+// Quick details and broken views cut the lines that are there already.
+TEST(Mapping, ChangesOfFilletLinesLastInQuickDetails) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const VekIView_var mother = drawing.AddView(100, 100, "Mother", ChangedView::Plane());
+  VekIGenerSpec_var(mother)->SetFilletRepresentation(VekFilletSymbolic);
+  const ChangedView whole(mother, product.root);
+  VekIDftView_var made;
+  VekIDftGenViewFactory_var(drawing.sheet)
+      ->CreateDetailViewFromCircle(300, 100, VekDrwQuickDetail, {72, 25}, 20, VekIDftView_var(mother),
+                                   made.Receive(), "", 1, nullptr, 0);
+  const ChangedView detail{VekIView_var(made)};
+  const VekListValVekIDrawItem_var lines = ListFilletLines(detail);
+  ASSERT_GT(lines.Size(), 0);
+  for (const VekIDrawItem_var& line : lines) ChangedView::Color(line, 255, 0, 0);
+  VekISpecObject_var(detail.Feature())->SetUpToDate(false);
+  detail.Update();
+  EXPECT_EQ(detail.Red().Size(), lines.Size());
+}
+
 // Thin chain lines where what is cut steps or bends.
 TEST(Mapping, ChangesOfStepsAndBendsInCutsLast) {
   const struct {
