@@ -173,13 +173,13 @@ void TakeBackLooks(Axes& axes) {
 
 void ApplyOverloads(const ElementList& elements, VekIGenItemMappingTable& table, bool tellsView) {
   const VekIHlrView_var view = elements.GetViewFeature();
+  Axes axes = AxesOf(elements.GetView());
+  TakeBackLooks(axes);
   if (!elements.Read().Size()) return;
   const StoreLock lock(view);
   OverloadTable overloads = ReturnOverloadPropertiesList(elements);
   if (!overloads.Size()) return;
   Areas areas = ListByProduct(view->GetShapeList());
-  Axes axes = AxesOf(elements.GetView());
-  TakeBackLooks(axes);
   VekIModelEvents_var events = tellsView ? VekBaseUnknown_var(view) : VekBaseUnknown_var();
   const VekUnrecordedChange change(&table);
   view->InitSearch(0);

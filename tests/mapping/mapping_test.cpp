@@ -883,4 +883,14 @@ TEST(Mapping, AxisLinesKeepWhatTheUserChoseForThem) {
   VekDftVisPropertiesToolbox::GetShowMode(lines[2], hidden);
   EXPECT_TRUE(hidden);
   EXPECT_EQ(listLines(black).Size(), others - lines.Size());
+
+  VekIUnknownList_var elements;
+  VekBaseUnknown_var element;
+  table->GetAllInstanceMgt(VekIVisProperties::ClassId(), elements.Receive());
+  elements->Item(0, element.Receive());
+  VekIVisProperties_var(element)->ResetPropertiesAtt(VekPropertyColor, VekGeomLines);
+  VekIVisProperties_var(element)->ResetPropertiesAtt(VekPropertyShow, VekGeomObject);
+  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+  shown.Update();
+  EXPECT_EQ(listLines({0, 100, 0}).Size(), 0) << "the last look taken back leaves them too";
 }
