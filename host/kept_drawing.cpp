@@ -47,12 +47,12 @@ void CheckDrawingFolder(const std::string& folder) {
   if (error) RefuseFolder(folder, error.value());
 }
 
-// Numbers keep parts of the same name apart.
+// Numbers keep parts of the same name apart. Memory sticks and Windows take no name with one of these signs.
 static std::string NameFile(const VekBaseUnknown_var& part, std::size_t number) {
   constexpr std::size_t kLongest = 100;
   std::string name = VekIAlias_var(part)->GetAlias().ToStdString();
   for (char& letter : name)
-    if (letter == '/' || static_cast<unsigned char>(letter) < ' ') letter = '_';
+    if (std::strchr("/\\:*?\"<>|", letter) || static_cast<unsigned char>(letter) < ' ') letter = '_';
   if (name.size() > kLongest) {
     std::size_t end = kLongest;
     while ((name[end] & 0xC0) == 0x80) --end;  // within a letter

@@ -155,8 +155,8 @@ class VekPrdReader {
       VekUnicodeString attribute = ReadText();
       attributes[attribute] = ReadValue(bytes_);
     }
+    auto more = readMore();  // which may make a component itself
     if (number < 1 || container_->Find(number)) VekByteReader::ThrowDamaged();
-    auto more = readMore();
     container_->lastNumber_ = number - 1;
     VekHandle<Component> component =
         std::apply([&](auto&&... arguments) { return new Component(container_, name, arguments...); }, more);

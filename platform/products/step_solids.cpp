@@ -1,11 +1,13 @@
 #include "platform/products/step_solids.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <Geom2d_Curve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Surface.hxx>
 #include <ShapeFix_Shape.hxx>
@@ -51,6 +53,16 @@ bool HasParameters(const TopoDS_Shape& face) {
   return std::min(u2 - u1, v2 - v1) > Precision::PConfusion();
 }
 
+// On round faces every edge has a curve of its own. Where the kernel gave up a body halfway it has none:
+// nobody can draw that body, and cutting it crashes.
+bool HasCurves(const TopoDS_Face& face) {
+  if (BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane) return true;
+  double first = 0, last = 0;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    if (BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), face, first, last).IsNull()) return false;
+  return true;
+}
+
 // Every edge lies between two faces: cheap, and what broken files fail in.
 bool IsClosed(const TopoDS_Shape& solid) {
   TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
@@ -76,7 +88,7 @@ bool IsInShape(const TopoDS_Shape& solid) {
     AddPoles(edge, poles);
   }
   for (TopExp_Explorer cell(solid, TopAbs_FACE); cell.More(); cell.Next())
-    if (!HasParameters(cell.Current())) return false;
+    if (!HasParameters(cell.Current()) || !HasCurves(TopoDS::Face(cell.Current()))) return false;
   BRepBndLib::Add(solid, faces, false);
   const double size = SizeOf(edges);
   return size < kLargest && tolerance < kWidestTolerance * size && SizeOf(faces) < kFarthestFace * size &&

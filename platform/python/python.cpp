@@ -218,7 +218,9 @@ VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<Ve
   ChooseEncoding();
   std::error_code error;
   const std::filesystem::path folder = std::filesystem::current_path(error);
-  const py::scoped_interpreter python(false);  // Ctrl+C goes on ending the whole program
+  // Ctrl+C goes on ending the whole program. Modules come from the script's folder, and not from the one that
+  // the user happens to be in: what lies there may be a stranger's.
+  const py::scoped_interpreter python(false, 0, nullptr, false);
   const std::string problem = Run(Script(path.ToStdString()), source, objects);
   std::filesystem::current_path(folder, error);
   return problem;

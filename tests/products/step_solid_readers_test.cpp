@@ -3,6 +3,13 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRep_Builder.hxx>
+#include <Geom2d_Curve.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
 #include <cstring>
 #include <fstream>
 #include <sstream>
@@ -107,4 +114,14 @@ TEST(SolidReaders, FindWhatOneFindsAlone) {
     auto handOver = [](const Content& content) { return ToBytes(FromBytes(ToBytes(content))); };
     EXPECT_TRUE(handOver(found) == handOver(ReadContent(path, kReadAlone)));
   }
+}
+
+// Who cuts it would crash.
+TEST(Judge, EdgesWithoutPlaceOnARoundFaceAreDamage) {
+  const TopoDS_Shape cylinder = BRepPrimAPI_MakeCylinder(5, 10).Shape();
+  EXPECT_EQ(Judge(cylinder).state, Verdict::kSound);
+  const TopoDS_Face side = TopoDS::Face(TopExp_Explorer(cylinder, TopAbs_FACE).Current());
+  const TopoDS_Edge edge = TopoDS::Edge(TopExp_Explorer(side, TopAbs_EDGE).Current());
+  BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)(), side, 0);
+  EXPECT_EQ(Judge(cylinder).state, Verdict::kDamaged);
 }
