@@ -118,7 +118,9 @@ class Translator {
     const bool hasHelp = readers_ && readers_->AreAtWork();
     if (text)
       session.SetLibrary(new RecordReader(*text, hasHelp ? readers_->GetRest() : std::vector<bool>()));
-    if (reader.ReadFile(path.c_str()) != IFSelect_RetDone) return "FileDamaged";
+    // The kernel looks for parts in files of their own beside this one, but only when it is told the whole
+    // path.
+    if (reader.ReadFile(std::filesystem::absolute(path).c_str()) != IFSelect_RetDone) return "FileDamaged";
     session.SetLibrary({});  // it has all
     text.reset();
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();

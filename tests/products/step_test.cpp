@@ -35,6 +35,7 @@
 #include "platform/products/assembly.h"
 #include "platform/products/filters.h"
 #include "platform/products/occurrences.h"
+#include "platform/products/step_common.h"
 #include "platform/runtime/errors.h"
 #include "platform/visualisation/properties.h"
 #include "tests/support/paths.h"
@@ -287,6 +288,23 @@ TEST(ReadStep, LostRecordsAreTold) {
   VekReadStep(WriteText(text), &remarks);
   ASSERT_FALSE(remarks.empty());
   EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("is damaged in places"));
+}
+
+// Wherever the user is.
+TEST(ReadStep, PartsInFilesOfTheirOwnLieBesideTheirAssembly) {
+  const std::filesystem::path folder = testing::TempDir() + "project",
+                              before = std::filesystem::current_path();
+  std::filesystem::create_directories(folder);
+  STEPCAFControl_Reader reader;
+  Handle(TDocStd_Document) document = vek::step::MakeDocument();
+  reader.Perform((kExamples + "assembly.step").c_str(), document);
+  STEPCAFControl_Writer writer;
+  writer.Transfer(document, STEPControl_AsIs, "part_");  // one file for each part
+  writer.Write((folder / "assembly.step").c_str());
+  std::filesystem::current_path(folder.parent_path());
+  const VekDocument_var read = VekReadStep("project/assembly.step");
+  std::filesystem::current_path(before);
+  EXPECT_EQ(ListInstances(VekProductServices::GetRoot(read)).size(), 4u);
 }
 
 TEST(ReadStep, NothingIsSaidWhereNothingIsMissing) {
