@@ -296,9 +296,12 @@ class RasterImage::Tile {
     constexpr double kEdgeOn = 0.05;
     const Vec &left = scene.mesh.GetNormal(edge.left), &right = scene.mesh.GetNormal(edge.right);
     const bool liesBehind = Dot2(left + right, step) < 0;
-    if (scene.sides[edge.left] != RasterScene::kUnknown) return liesBehind;
+    if (scene.sides[edge.left] != RasterScene::kUnknown || scene.sides[edge.right] != RasterScene::kUnknown)
+      return liesBehind;
+    // Both of its triangles lie on that side, but one that is seen edge on lies on the outline itself.
+    const bool isLeftWider = std::abs(left.z) > std::abs(right.z);
     if (std::max(std::abs(left.z), std::abs(right.z)) > kEdgeOn)
-      return LiesTowards(scene.mesh, edge.left, point, along, point + step);
+      return LiesTowards(scene.mesh, isLeftWider ? edge.left : edge.right, point, along, point + step);
     const Vec apart = FindMiddle(scene.mesh, edge.right) - FindMiddle(scene.mesh, edge.left);
     return liesBehind == ((right - left) * apart >= 0);
   }

@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
@@ -195,6 +196,32 @@ TEST(RasterLines, OutlineSmallShafts) {
     drawing.Add(shaft);
     drawing.engine.Compute();
     EXPECT_NEAR(drawing.ofKind[VekHRVSilhouette].visible, 2 * 60 * std::sqrt(2 / 3.0), 5) << radius;
+  }
+}
+
+// The outline runs between the rounding and a face that is seen edge on.
+TEST(RasterLines, OutlineRoundedBlocks) {
+  for (const double radius : {0.01, 0.02, 0.05, 0.1, 1.0}) {
+    SCOPED_TRACE(radius);
+    RasterDrawing drawing(kFront, {20, 15, 10}, 60);
+    drawing.Add(bodies::Filleted(bodies::Cuboid(40, 30, 20), radius));
+    drawing.engine.Compute();
+    EXPECT_NEAR(drawing.Visible(), 2 * (40 + 20) - (8 - 2 * std::numbers::pi) * radius, 0.1);
+  }
+  // Free-form corners have points within them, which tell better than triangles which way they look.
+  const TopoDS_Shape block = bodies::Cuboid(6, 2.5, 7);
+  BRepFilletAPI_MakeFillet sides(block);
+  for (TopExp_Explorer edge(block, TopAbs_EDGE); edge.More(); edge.Next())
+    if (std::abs(BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).Line().Direction().Z()) > 0.5)
+      sides.Add(1.2, TopoDS::Edge(edge.Current()));
+  const TopoDS_Shape pill = BRepBuilderAPI_NurbsConvert(bodies::Filleted(sides.Shape(), 1)).Shape();
+  for (const TestView& view : {kFront, kTop, TestView{"left", {-1, 0, 0}, {0, -1, 0}}}) {
+    SCOPED_TRACE(view.name);
+    RasterDrawing drawing(view, {3, 1.25, 3.5}, 10);
+    drawing.Add(pill);
+    drawing.engine.Compute();
+    const double exact = MeasureEngine({pill}, view).visible;
+    EXPECT_NEAR(drawing.Visible(), exact, 5e-3 * exact);
   }
 }
 
