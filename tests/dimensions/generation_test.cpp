@@ -610,4 +610,22 @@ TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
   EXPECT_EQ("TOL_NUM2", format);
 }
 
+TEST_F(DimensionEngine, DoublesTolerancesOfRadiiThatAreShownAsDiameters) {
+  part.factory->CreateHole(part.body, {30, 20, 8}, VekMathDirection(0, 0, -1), 6, 5);
+  part.Update();
+  VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(1);
+  const VekIDimCst_var radius =
+      AddSize({.type = VekCstCylinder, .first = Face(33, 20, 6), .tolerance = {{-0.2, 0.1}}});
+  engine->AllowDesignToleranceCst(1);
+  engine->InitGenDim();
+  engine->Update();
+  const VekIDrwDimDimension_var dimension = Find(top, radius);
+  ASSERT_TRUE(dimension);
+  EXPECT_EQ(6, VekFields(dimension).GetDouble("Value"));
+  const VekRawColldouble tolerance = VekFields(dimension).GetDoubles("Tolerance");
+  ASSERT_EQ(2, tolerance.Size());
+  EXPECT_EQ(0.2, tolerance[1]);
+  EXPECT_EQ(-0.4, tolerance[2]);
+}
+
 }  // namespace

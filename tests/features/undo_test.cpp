@@ -109,7 +109,7 @@ static const Change kChanges[] = {
        VekIDescendants_var(view)->SetPosition(OperatorOf(view, 2), 1);
      }},
     {"elements of lists", [](const FeatureDocument& drawing, const VekISpecObject_var& view,
-                             const VekIEarlySpec_var&) { ChangeElements(drawing, view, 1); }},
+                             const VekIEarlySpec_var&) { ChangeElements(drawing, view, 3); }},
     {"many elements of lists", [](const FeatureDocument& drawing, const VekISpecObject_var& view,
                                   const VekIEarlySpec_var&) { ChangeElements(drawing, view, 40); }},
     {"all elements of a list, one by one",

@@ -157,6 +157,7 @@ TEST_F(UpdateTest, ErrorsLeaveNothingBehind) {
     ExpectNothingLeft();
     EXPECT_FALSE(ArePropertiesCached(view.Feature()));
     EXPECT_FALSE(view.Feature()->Updating());
+    EXPECT_EQ(view.Status(), VekDftNotUpToDate);
 
     failing = kNone;
     VekISpecObject_var(view.Feature())->SetUpToDate(false);
