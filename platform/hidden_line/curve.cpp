@@ -8,6 +8,7 @@ Curve Curve::Chain(std::vector<Knot> knots) {
   Curve curve;
   curve.kind_ = kChain;
   curve.knots_ = std::move(knots);
+  curve.FindFold();
   return curve;
 }
 
@@ -65,6 +66,7 @@ Curve Curve::Placed(const Frame& frame) const {
   Curve curve(kind_, frame.Place(c_), frame.Turn(a_), frame.Turn(b_));
   curve.knots_.reserve(knots_.size());
   for (const Knot& knot : knots_) curve.knots_.push_back({knot.t, frame.Place(knot.p), frame.Turn(knot.d)});
+  curve.FindFold();
   return curve;
 }
 
@@ -175,20 +177,26 @@ void Curve::FindZeros(const Vec& direction, double offset, double from, double t
 }
 
 bool Curve::IsFolded() const {
-  if (kind_ == kLine) return false;
   if (kind_ == kConic) return std::abs(Cross2(a_, b_)) <= kFromSide * std::max(Dot2(a_, a_), Dot2(b_, b_));
-  Vec along = AlongFold();
-  return std::all_of(knots_.begin(), knots_.end(), [&](const Knot& knot) {
-    return std::abs(Cross2(along, knot.p - knots_.front().p)) <= 10 * kFitTolerance &&
-           std::abs(Cross2(along, knot.d)) <= 1e-3 * knot.d.Length();
-  });
+  return isFolded_;
 }
 
 Vec Curve::AlongFold() const {
-  Vec longest = Dot2(a_, a_) > Dot2(b_, b_) ? a_ : b_;
+  if (kind_ == kChain) return alongFold_;
+  const Vec longest = Dot2(a_, a_) > Dot2(b_, b_) ? a_ : b_;
+  return Vec{longest.x, longest.y, 0}.Unit();
+}
+
+void Curve::FindFold() {
+  if (kind_ != kChain) return;
+  Vec longest;
   for (const Knot& knot : knots_)
     if (Vec gap = knot.p - knots_.front().p; Dot2(gap, gap) > Dot2(longest, longest)) longest = gap;
-  return Vec{longest.x, longest.y, 0}.Unit();
+  alongFold_ = Vec{longest.x, longest.y, 0}.Unit();
+  isFolded_ = std::all_of(knots_.begin(), knots_.end(), [&](const Knot& knot) {
+    return std::abs(Cross2(alongFold_, knot.p - knots_.front().p)) <= 10 * kFitTolerance &&
+           std::abs(Cross2(alongFold_, knot.d)) <= 1e-3 * knot.d.Length();
+  });
 }
 
 void Curve::FindFolds(double from, double to, std::vector<double>& folds) const {

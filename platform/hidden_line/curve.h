@@ -86,10 +86,13 @@ class Curve {
  private:
   Curve(Kind kind, const Vec& c, const Vec& a, const Vec& b) : kind_(kind), c_(c), a_(a), b_(b) {}
   const Knot* KnotBefore(double t) const;
+  void FindFold();
 
   Kind kind_ = kLine;
   Vec c_, a_, b_;
   std::vector<Knot> knots_;
+  Vec alongFold_;  // of a chain; it may have thousands of knots, and be asked as often
+  bool isFolded_ = false;
 };
 
 // The point of an arc that is nearest to a given one: its parameter and the distance. The point should lie on
