@@ -490,6 +490,14 @@ void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& pi
   }
   std::vector<Hit> hits;
   const double length = piece.t - piece.s;
+  if (curve.GetKind() == Curve::kLine) {  // it may go in and out many times, as through the turns of a spring
+    surface.FindHits(cover.place.PlaceBack(piece.p + shift), cover.place.TurnBack(curve.A()), hits, length);
+    for (const Hit& hit : hits)
+      if (hit.distance >= 0 && hit.distance <= length &&
+          cover.face->region.Locate(hit.parameters, tolerance) != Region::kOutside)
+        entries.push_back(piece.s + hit.distance);
+    return;
+  }
   for (double t : {piece.s, (piece.s + piece.t) / 2, piece.t}) {
     // Along the tangent to the face, and on from there.
     for (int i = 0; i < 8; ++i) {

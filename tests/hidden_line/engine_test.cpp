@@ -111,6 +111,12 @@ TEST(HiddenLines, AreRightWhereTheKernelErrs) {
       BRepBuilderAPI_MakeEdge(gp_Circ(Axes({0, 0, 0}, {0, 0, 1}), 5), 0, kPi).Edge(), gp_Vec(0, 0, 10));
   TopoDS_Shape bend = BRepPrimAPI_MakeTorus(10, 3, kPi / 2).Shape();
   TopoDS_Shape post = Moved(Cuboid(10, 30, 20), 10, -10, -5);
+  // Of a bar that goes in and out on both sides of the torus: what is inside, and what it covers of both
+  // outlines.
+  TopoDS_Shape bar = Moved(Cuboid(4, 40, 4), -2, -20, -2);
+  auto halfAt = [](double radius) { return std::sqrt(radius * radius - 4); };
+  const double inside = 4 * (halfAt(10 + std::sqrt(5)) - halfAt(10 - std::sqrt(5))),
+               covered = 4 * (13 * std::asin(2 / 13.) + 7 * std::asin(2 / 7.));
   struct {
     const char* name;
     Shapes shapes;
@@ -127,6 +133,11 @@ TEST(HiddenLines, AreRightWhereTheKernelErrs) {
       // The kernel does not see where an edge enters another body.
       {"bar through a post, from above", {Cuboid(30, 10, 10), post}, kTop, 60 + 80, 20 + 80 + 80},
       {"bar through a post, from the front", {Cuboid(30, 10, 10), post}, kFront, 60 + 60, 20 + 80 + 60},
+      {"bar through both sides of a torus",
+       {torus, bar},
+       kTop,
+       40 * kPi - covered + 88 - inside,
+       covered + inside + 88},
       // Open surfaces have no inside that hides the far half.
       {"half a pipe, from its open side", {halfPipe}, kFront, 40, 0},
       {"half a pipe, from its back", {halfPipe}, TestView{"back", {0, 1, 0}, {1, 0, 0}}, 40, 0},
