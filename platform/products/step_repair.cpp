@@ -51,7 +51,9 @@ class Loop {
  private:
   static bool Meets(const gp_Pnt2d& a, const gp_Pnt2d& b) {
     constexpr double kGap = 1.0e-3;  // of parameters: the vertex tells better whether two edges meet
-    return a.Distance(b) <= kGap * (1 + std::abs(a.X()) + std::abs(a.Y()));
+    // Each by itself: around a long part a whole turn is little beside its length.
+    auto meet = [](double p, double q) { return std::abs(p - q) <= kGap * (1 + std::abs(p)); };
+    return meet(a.X(), b.X()) && meet(a.Y(), b.Y());
   }
 
   bool Add(const TopoDS_Edge& edge, const TopoDS_Face& face, const Geom_Surface& surface) {

@@ -492,6 +492,15 @@ TEST(WriteStep, SmallRoundingsComeBack) {
   Interface_Static::SetIVal("write.surfacecurve.mode", 1);
 }
 
+// Beside its length a whole turn around it is little.
+TEST(WriteStep, ALongConeComesBackSound) {
+  std::vector<VekUnicodeString> remarks;
+  const VekDocument_var part = MakePart(BRepPrimAPI_MakeCone(9e3, 0, 15e3).Shape()),
+                        read = VekReadStep(WritePart(part), &remarks);
+  EXPECT_THAT(remarks, IsEmpty());
+  EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))) / VolumeOf(part), 1, 1e-6);
+}
+
 TEST(WriteStep, PlacesKeepTheirColours) {
   const Assembly assembly;
   VekVisPropertiesValues blue;
