@@ -86,7 +86,8 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       } else {
         place.from = place.lineFrom = center - reach;
         place.leader = 1;
-        (IsCircleDrawn(center, reach, paper, drawn) ? places : undrawn).push_back(place);
+        const bool isDrawn = place.drawsCircle || IsCircleDrawn(center, reach, paper, drawn);
+        (isDrawn ? places : undrawn).push_back(place);
       }
     }
   if (places.empty()) places = undrawn;
@@ -147,6 +148,8 @@ bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
 void PlaceLeaders(std::vector<LaidOutDimension*> circles, double paper, VekDrawnLines& drawn) {
   constexpr int kMostTries = 4;
   const int others = drawn.Count();
+  std::stable_partition(circles.begin(), circles.end(),
+                        [](const LaidOutDimension* one) { return one->place.drawsCircle; });
   for (int i = 0; i < kMostTries; ++i) {
     drawn.CutBackTo(others);
     std::unordered_set<const LaidOutDimension*> crossed;
@@ -179,17 +182,44 @@ std::optional<double> GetCostOfArc(const DimensionFigure& figure, double paper, 
   return cost;
 }
 
+// Whether its heads stand on the sides of the angle, or on lines that continue them.
+bool EndsAtSides(const DimensionFigure& figure, double paper, const VekDrawnLines& drawn) {
+  return std::all_of(figure.heads.begin(), figure.heads.end(), [&](const DimensionFigure::Head& head) {
+    VekMathBox2D tip(head.tip, head.tip);
+    tip.Inflate(0.1 * paper);
+    return IsDrawn(head.tip, paper, drawn) ||
+           std::any_of(figure.lines.begin(), figure.lines.end(), [&](const DimensionFigure::Line& line) {
+             return VekDrawnLines::Item{line.from, line.to, VekDrawnLines::kLine}.Meets(tip);
+           });
+  });
+}
+
+// How far from the corner an arc first meets both sides. 0 where it always does: sides that hardly slant meet
+// far from what is drawn of them.
+double FindStartOfSides(const LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
+  constexpr double kNearCorner = 20, kStep = 2.5;
+  DimensionPlace place = dimension.place;
+  place.leader = 0;
+  const double behindSides = DimensionFigure(dimension.text, place, paper).arc.radius / paper;
+  for (place.leader = kNearCorner; place.leader < behindSides; place.leader += kStep)
+    if (EndsAtSides(DimensionFigure(dimension.text, place, paper), paper, drawn))
+      return place.leader > kNearCorner ? place.leader : 0;
+  return 0;
+}
+
 // The arc lies near the corner, where it ends on both sides and its text has room: between the sides, or on
 // the other side of the corner when they are full of hatching, say. False when it stands far off, or one of
 // its lines runs through another text.
 bool PlaceArc(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
   constexpr double kShortest = 10, kLongest = 120, kStep = 2.5, kBeyondCorner = 40, kFarOff = 75;
+  const double start = FindStartOfSides(dimension, paper, drawn);
   DimensionPlace place = dimension.place;
   double least = INFINITY;
   for (const double side : {1, -1}) {
+    if (side < 0 && start > 0) continue;  // nothing leads there
     const double more = side < 0 ? kBeyondCorner : 0;
     for (double radius = kShortest; radius < std::min(kLongest, least - more); radius += kStep) {
-      place.leader = side * radius;
+      place.leader = side * (start + radius);
       const auto cost = GetCostOfArc(DimensionFigure(dimension.text, place, paper), paper, drawn);
       if (!cost || radius + more + *cost >= least) continue;
       least = radius + more + *cost;
@@ -400,7 +430,7 @@ bool VekHasDimensionsOfUnseenEdges(const VekIView_var& view) {
   const VekDrawnLines drawn(view, area, own);
   return std::any_of(dimensions.begin(), dimensions.end(), [&](const LaidOutDimension& dimension) {
     const DimensionPlace& place = dimension.place;
-    if (VekDimIsAngle(dimension.text.type)) return false;
+    if (VekDimIsAngle(dimension.text.type) || place.drawsCircle) return false;
     if (place.IsOnCircle()) return !IsOnDrawnCircle(place, VekDimIsRadius(dimension.text.type), paper, drawn);
     const VekMathVector2D along = (place.lineTo - place.lineFrom).Normalized();
     return !EndsAtLine(place.from, along, paper, drawn) || !EndsAtLine(place.to, along, paper, drawn);

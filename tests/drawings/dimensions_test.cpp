@@ -259,6 +259,43 @@ TEST(DimensionedSheets, KeepSizesOfSlopesAtTheirPlace) {
   EXPECT_GT(radius, -30);
 }
 
+// Nothing else shows the circle through the middle of holes.
+TEST(DimensionedSheets, DrawCirclesThroughHoles) {
+  ExamplePart flange("Flange");
+  flange.factory->CreatePad(ExampleSketch(flange, 0).AddCircle(0, 0, 40).AddSizes(), 8);
+  ExampleSketch(flange, 8).AddCircle(0, 0, 30).AddSizes();
+  for (int i = 0; i < 4; ++i)
+    flange.factory->CreateHole(flange.body, {30 * std::cos(i * VekPI / 2), 30 * std::sin(i * VekPI / 2), 8},
+                               {0, 0, -1}, 6, 0);
+  flange.Update();
+  const DimensionedSheet drawn(PartInProduct(flange).root);
+  drawn.ExpectTextsAreFree(7);
+  for (const auto& [size, radius] : {std::pair("\u230060", 30), {"\u230080", 0}}) {
+    const VekFields fields(drawn.Find(size).dimension);
+    EXPECT_NEAR(radius, vek::DimensionFigure(fields, vek::DimensionPlace(fields), 1).circle.radius, 1e-6);
+  }
+}
+
+// A slight slope meets the ground far beside the part.
+TEST(DimensionedSheets, EndAnglesAtTheirSides) {
+  ExamplePart ramp("Ramp");
+  const VekISketch_var outline = ramp.factory->CreateSketch(
+      ramp.body, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  const double corners[][2] = {{0, 0}, {70, 0}, {70, 20}, {0, 15}};
+  VekListValVekI2DWFGeometry_var sides;
+  for (int i = 0; i < 4; ++i)
+    sides.Append(VekI2DWFFactory_var(outline)->CreateLine(corners[i], corners[(i + 1) % 4]));
+  VekCreateConstraint(VekISpecObject_var(outline),
+                      {.type = VekCstAngle, .first = sides[1], .second = sides[3]});
+  ramp.factory->CreatePad(outline, 30);
+  ramp.Update();
+  const DimensionedSheet drawn(PartInProduct(ramp).root);
+  const auto [view, angle] = drawn.Find("4.09\u00B0");
+  const VekFields fields(angle);
+  const vek::DimensionFigure figure(fields, vek::DimensionPlace(fields), 1 / VekGetScaleOnPaper(view));
+  for (const auto& head : figure.heads) EXPECT_GT(head.tip.GetX(), -1e-6);
+}
+
 TEST(DimensionedSheets, SayTheSameWhenDrawnOnAGrid) {
   Bracket bracket;
   const PartInProduct product(bracket);
