@@ -67,6 +67,8 @@ void VekGenDimStorage::InitGenDim() {
 
 // ---- All at once ----
 
+static constexpr int kForced = 1;
+
 void VekGenDimStorage::Update() {
   current_ = 0;
   const int stamp = object_.ReadStamp();
@@ -75,10 +77,17 @@ void VekGenDimStorage::Update() {
   if (!isScanned_) InitGenDim();
   if (!found_.views.Size() || object_.kind == DimensionedObject::kNone) return;
   SheetFindings& findings = ShareFindings();
-  found_.FillCells(object_, prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_,
-                   findings.searched);
   ExistingDimensions& existing = findings.existing;
   CleanUp(existing);
+  const auto hasDimension = [&](const VekIDimCst_var& constraint) {
+    return static_cast<bool>(existing.Find(constraint, [](const VekIView_var&) { return true; }));
+  };
+  found_.FillCells(object_,
+                   {prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_, hasDimension},
+                   findings.searched);
+  for (const VekIDimCst_var constraint : found_.repeated)
+    if (const VekIDrwDimDimension_var known = FindKnown(existing, constraint))
+      if (known->GetStatus() != kForced) Remove(constraint, existing);
   if (!isStepByStep_) GenerateAll(existing);
   if (!shared_) LayOut();
   preferredViews_ = Objects();
@@ -93,11 +102,14 @@ void VekGenDimStorage::LayOut() const {
 // Dimensions leave the views whose constraint is gone or deactivated.
 void VekGenDimStorage::CleanUp(ExistingDimensions& existing) const {
   for (const VekIView_var view : found_.views) existing.AddView(view, true);
-  const bool everywhere = preferredViews_.Size() > 0;
-  if (!shared_) AddOtherViews(existing, everywhere);  // else it was done for all engines
-  for (const VekIDimCst_var constraint : found_.deactivated)
-    existing.Remove(constraint,
-                    [&](const VekIView_var& view) { return everywhere || found_.viewPositions.Find(view); });
+  if (!shared_) AddOtherViews(existing, preferredViews_.Size() > 0);  // else it was done for all engines
+  for (const VekIDimCst_var constraint : found_.deactivated) Remove(constraint, existing);
+}
+
+void VekGenDimStorage::Remove(const VekIDimCst_var& constraint, ExistingDimensions& existing) const {
+  existing.Remove(constraint, [&](const VekIView_var& view) {
+    return preferredViews_.Size() > 0 || found_.viewPositions.Find(view);
+  });
 }
 
 void VekGenDimStorage::AddOtherViews(ExistingDimensions& existing, bool everywhere) const {
@@ -130,8 +142,6 @@ static void GiveProperties(const std::vector<std::pair<VekDrwDimType, VekIDrwDim
     }
   }
 }
-
-static constexpr int kForced = 1;
 
 // One that its view does not show any more is taken over from there.
 VekIDrwDimDimension_var VekGenDimStorage::FindKnown(const ExistingDimensions& existing,
