@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
+#include "platform/annotation/constraints.h"
 #include "platform/annotation/dimension_figure.h"
 #include "platform/annotation/dimension_rows.h"
 #include "platform/annotation/dimensions.h"
@@ -12,6 +13,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/letter_room.h"
+#include "platform/drafting/shown_points.h"
 #include "platform/drafting/views.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/events.h"
@@ -435,6 +437,38 @@ bool VekHasDimensionsOfUnseenEdges(const VekIView_var& view) {
     const VekMathVector2D along = (place.lineTo - place.lineFrom).Normalized();
     return !EndsAtLine(place.from, along, paper, drawn) || !EndsAtLine(place.to, along, paper, drawn);
   });
+}
+
+VekDrawnEnds::VekDrawnEnds(const VekIView_var& view) : view_(view), paper_(1 / VekGetScaleOnPaper(view)) {
+  std::unordered_set<VekBaseUnknown*> dimensions;
+  for (const VekISpecObject_var& dimension : view->GetDimensions()) dimensions.insert(dimension->GetImpl(0));
+  VekMathBox2D box;
+  if (const auto generated = VekGetGenerated<VekIHlrView>(view)) generated->GetBox2D(&box);
+  if (!box.IsEmpty()) box.Inflate(paper_);
+  drawn_ = std::make_unique<VekDrawnLines>(view, box, dimensions);
+}
+VekDrawnEnds::~VekDrawnEnds() = default;
+
+bool VekDrawnEnds::AreThereFor(const VekDimMath& math, const VekMathTransformation& toRoot) const {
+  constexpr double kSame = 1e-6;
+  VekMathPoint ends[2], line[2];
+  VekMathPoint2D shown[2];
+  math.GetMeasuredPoints(ends[0], ends[1]);
+  math.GetDimLinePoints(line[0], line[1]);
+  for (const int i : {0, 1}) VekGetShownPoint(view_, toRoot * ends[i], shown[i]);
+  if (ends[0].DistanceTo(line[0]) + ends[1].DistanceTo(line[1]) < kSame) {
+    // Along the axis of something round: any piece of a circle will do.
+    const VekMathVector2D reach = (shown[1] - shown[0]) * 0.5;
+    for (int degrees = 0; degrees < 360; degrees += 15)
+      if (IsCircleDrawn(shown[0] + reach, Turn(reach, degrees * VekPI / 180), paper_, *drawn_)) return true;
+    return false;
+  }
+  VekMathVector2D along;
+  VekDftGenCoordConvertor(view_).SpaceToView(
+      VekGetUnfoldingAt(view_, toRoot * ends[0]) * toRoot * (line[1] - line[0]), along);
+  if (along.Norm() == 0) return true;
+  along.Normalize();
+  return EndsAtLine(shown[0], along, paper_, *drawn_) && EndsAtLine(shown[1], along, paper_, *drawn_);
 }
 
 std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {

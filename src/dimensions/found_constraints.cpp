@@ -17,6 +17,7 @@ void EngineFindings::SetViews(const VekListValVekISpecObject_var& found) {
 void EngineFindings::SetConstraints(const ScannedConstraints& found) {
   constraints = found.offered;
   deactivated = found.deactivated;
+  unmeasured = found.unmeasured;
   constraintPositions.Clear();
   deactivatedPositions.Clear();
   for (int i = 1; i <= constraints.Size(); ++i) constraintPositions.Add(constraints[i], i);
@@ -43,7 +44,7 @@ struct ViewPlanes {
       const VekIDrwResult_var result = view;
       const VekIHlrView_var generated = result ? result->GetViewFeature() : VekISpecObject_var();
       const VekIGenerSpec_var parameters = view;
-      views.push_back({view, generated});
+      views.push_back({view, generated, searched.LookAtCut(view)});
       supportOfView.push_back(0);
       normals.emplace_back();
       if (!generated || !parameters) continue;

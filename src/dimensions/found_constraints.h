@@ -29,7 +29,7 @@ struct EngineFindings {
   VekListValVekISpecObject_var views;
   ScannedFeatures features;
   VekListValVekBaseUnknown_var constraints;
-  VekListValVekBaseUnknown_var deactivated;
+  VekListValVekBaseUnknown_var deactivated, unmeasured;
   VekListValVekBaseUnknown_var repeated;  // what another constraint tells
   ConstraintCells cells;
   std::vector<VekMathVector> normals;  // of the views, as the object sees them; null for those without plane

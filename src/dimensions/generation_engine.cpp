@@ -99,11 +99,14 @@ void VekGenDimStorage::LayOut() const {
   for (const VekIView_var view : found_.views) VekLayOutDimensions(view);
 }
 
-// Dimensions leave the views whose constraint is gone or deactivated.
+// Dimensions leave the views whose constraint is gone or deactivated. Those that measure nothing now wait
+// there.
 void VekGenDimStorage::CleanUp(ExistingDimensions& existing) const {
   for (const VekIView_var view : found_.views) existing.AddView(view, true);
   if (!shared_) AddOtherViews(existing, preferredViews_.Size() > 0);  // else it was done for all engines
   for (const VekIDimCst_var constraint : found_.deactivated) Remove(constraint, existing);
+  for (const VekIDimCst_var constraint : found_.unmeasured)
+    if (const VekIDrwDimDimension_var known = FindKnown(existing, constraint)) known->PutOutOfSight();
 }
 
 void VekGenDimStorage::Remove(const VekIDimCst_var& constraint, ExistingDimensions& existing) const {
@@ -188,19 +191,15 @@ VekGenDimStorage::Made VekGenDimStorage::Generate(int position, const VekIView_v
   return made;
 }
 
-static bool IsCut(const VekIView_var& view) {
-  const VekIGenerSpec_var parameters = view;
-  return parameters && (parameters->GetSection() || parameters->GetBreakout());
-}
-
 // A view that was turned, or whose part was, may not show it any more. One that was cut may lack an end.
 bool VekGenDimStorage::IsShown(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) const {
   const VekIView_var view = VekIDrwEltInView_var(dimension)->GetView();
   const VekIDimCst_var constraint = dimension->GetConstraint();
   const VekGenDimCell* cell = view ? found_.FindCell(constraint, view) : nullptr;
   if (!dimension->IsInSight() || !cell) return dimension->IsInSight();
-  return cell->state != VekDimHidden &&
-         (!IsCut(view) || cell->CountDrawn() >= found_.FindCell(constraint, best)->CountDrawn());
+  const VekGenDimCell* better = found_.FindCell(constraint, best);
+  return cell->state != VekDimHidden && (!IsCut(view) || (cell->CountDrawn() >= better->CountDrawn() &&
+                                                          (!cell->endsAtNothing || better->endsAtNothing)));
 }
 
 bool VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {

@@ -259,6 +259,29 @@ TEST(DimensionedSheets, KeepSizesOfSlopesAtTheirPlace) {
   EXPECT_GT(radius, -30);
 }
 
+// Beside its axis a section shows a shaft thinner than it is, and what lies before it not at all.
+TEST(DimensionedSheets, MeasureNothingThatASectionCutAway) {
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 60, 40), 20);
+  const VekMathPlane across(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  for (const auto& [place, radius] : {std::pair(60, 9), {75, 6}}) {
+    VekMathPlane end = across;
+    end.SetOrigin(VekMathPoint(place, 0, 0));
+    const VekISketch_var foot = block.factory->CreateSketch(block.body, end);
+    const double center[2] = {20, 10};
+    const VekI2DCircle_var circle = VekI2DWFFactory_var(foot)->CreateCircle(center, radius);
+    VekCreateConstraint(VekISpecObject_var(foot),
+                        {.type = VekCstCylinder, .first = circle, .isDiameter = true});
+    block.factory->CreatePad(foot, 15);
+  }
+  block.factory->CreateHole(block.body, {10, 8, 20}, {0, 0, -1}, 6, 7);
+  block.Update();
+  const std::vector<std::string> arguments = {"--section", "0,24,90,24", "--dimensions"};
+  const DimensionedSheet drawn(PartInProduct(block).root, ReadArguments(arguments, ListOptions()).work);
+  for (const char* size : {"\u230018", "\u230012", "7"})
+    EXPECT_NE(VekDrwSectionView, drawn.Find(size).view->GetViewType()) << size;
+}
+
 // Nothing else shows the circle through the middle of holes.
 TEST(DimensionedSheets, DrawCirclesThroughHoles) {
   ExamplePart flange("Flange");
