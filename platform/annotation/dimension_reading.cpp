@@ -306,6 +306,15 @@ bool KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure) {
   return true;
 }
 
+static bool KeepCircle(const VekFields& dimension, const VekIDimCst_var& constraint) {
+  VekBaseUnknown_var first, second, third;
+  if (constraint) constraint->GetElements(nullptr, first, second, third);
+  const bool drawsCircle = !second && VekIsConstructionCircle(first);
+  if (dimension.GetBoolean(Keys::kDrawsCircle) == drawsCircle) return false;
+  dimension.SetBoolean(Keys::kDrawsCircle, drawsCircle);
+  return true;
+}
+
 static bool KeepCount(const VekFields& dimension, const VekIDimCst_var& constraint) {
   const int count = constraint ? VekCountPlaces(constraint) : 0;
   if (!constraint || dimension.GetInteger(Keys::kCount) == count) return false;
@@ -351,6 +360,7 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     if (now && !KeepPlace(place, type, *now))
       for (const char* beside : {Keys::kShift, Keys::kLeader}) fields.Unset(beside);
     changed = KeepCount(fields, source.object);
+    changed |= KeepCircle(fields, source.object);
     changed |= FollowThreadText(fields, source.object);
   }
   if (now) {
