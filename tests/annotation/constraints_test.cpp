@@ -112,6 +112,9 @@ TEST_F(Constraints, CountAnEdgeOnceThatWasPickedTwice) {
   bracket.Update();
   EXPECT_EQ(1, VekCountPlaces(Find(rim, "Radius")));
   EXPECT_EQ(4, VekCountPlaces(Find(bracket.corners, "Radius")));
+  bracket.factory->CreatePocket(ExampleSketch(bracket, 10).AddRectangle(-1, -1, 9, 9), 10);
+  bracket.Update();
+  EXPECT_EQ(3, VekCountPlaces(Find(bracket.corners, "Radius"))) << "one was cut off";
 }
 
 // Only what stands there counts: copies beside the part are none, nor are those of what is deactivated.
