@@ -182,6 +182,20 @@ TEST_F(Constraints, DriveTheirFeature) {
   EXPECT_EQ(1, VekIMechanicalProperties_var(depth)->IsDeactivated());
 }
 
+// Beside it the view shows nothing, and would leave the size out.
+TEST(ThreadsOfBolts, AreMeasuredAtTheOutline) {
+  Bolt bolt;
+  for (const double diameter : {5, 8}) {
+    VekFields(bolt.thread).SetDouble("ThreadDiameter", diameter);
+    bolt.Update();
+    VekDimMath math;
+    VekMathPoint from, to;
+    ASSERT_TRUE(VekSolveConstraint(Find(bolt.thread, "ThreadDiameter"), kFromFront, math));
+    math.GetMeasuredPoints(from, to);
+    EXPECT_NEAR(6, from.DistanceTo(to), 1e-6);
+  }
+}
+
 TEST_F(Constraints, MeasureWhatStandsThere) {
   struct {
     const char* what;
