@@ -109,6 +109,7 @@ class ConstraintMath {
   bool PutRing(const VekMathPlane& plane, VekDimMath& math) const;
   bool PutAngle(const VekMathVector& normal, VekDimMath& math) const;
   bool GetThreadAxis(VekMathAxis& axis) const;
+  bool IsThreadOfBolt() const;
   VekMathVector FindWayOut(const VekMathPoint& from, const VekMathVector& aside) const;
   double GetExcess(const VekMathPoint& point, const VekMathVector& way) const;
 
@@ -177,6 +178,12 @@ bool ConstraintMath::GetThreadAxis(VekMathAxis& axis) const {
   return thread && SUCCEEDED(thread->GetAxis(axis, ""));
 }
 
+bool ConstraintMath::IsThreadOfBolt() const {
+  const VekIThreadedFaces_var thread = VekISpecObject_var(constraint_)->GetFather();
+  const auto faces = thread ? thread->ListThreadedFaces() : std::vector<VekThreadedFace>();
+  return !faces.empty() && !faces.front().inHole;
+}
+
 // Of a hole or a thread, from where it begins.
 bool ConstraintMath::PutDepth(const VekMathVector& normal, VekDimMath& math) const {
   VekMathPoint from;
@@ -223,7 +230,8 @@ double ConstraintMath::GetExcess(const VekMathPoint& point, const VekMathVector&
 bool ConstraintMath::PutRound(const VekMathPlane& plane, VekDimMath& math) const {
   if (a_->kind == Element::kRing) return PutRing(plane, math);
   const auto [isDiameter, factor] = VekGetShownRoundness(constraint_);
-  const double radius = isDiameter ? value_ * factor / 2 : value_;
+  double radius = isDiameter ? value_ * factor / 2 : value_;
+  if (IsThreadOfBolt()) radius = a_->radius;  // which may have changed since: its outline is what shows
   const double slope = std::abs(a_->direction * plane.GetNormal());
   if (a_->kind != Element::kRound) return false;
   if (slope > 1 - kStraight) {

@@ -196,17 +196,21 @@ bool EndsAtSides(const DimensionFigure& figure, double paper, const VekDrawnLine
   });
 }
 
-// How far from the corner an arc first meets both sides. 0 where it always does: sides that hardly slant meet
-// far from what is drawn of them.
-double FindStartOfSides(const LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
+// From the corner of an angle, in millimetres on paper: sides that hardly slant meet far from what is drawn
+// of them. Both are 0 where an arc near the corner meets them.
+struct SidesOfAngle {
+  double start = 0, end = 0;
+};
+SidesOfAngle FindSides(const LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
   constexpr double kNearCorner = 20, kStep = 2.5;
   DimensionPlace place = dimension.place;
   place.leader = 0;
-  const double behindSides = DimensionFigure(dimension.text, place, paper).arc.radius / paper;
-  for (place.leader = kNearCorner; place.leader < behindSides; place.leader += kStep)
+  const VekMathPoint2D corner = DimensionFigure(dimension.text, place, paper).arc.center;
+  const double end = std::max(corner.DistanceTo(place.from), corner.DistanceTo(place.to)) / paper;
+  for (place.leader = kNearCorner; place.leader < end; place.leader += kStep)
     if (EndsAtSides(DimensionFigure(dimension.text, place, paper), paper, drawn))
-      return place.leader > kNearCorner ? place.leader : 0;
-  return 0;
+      return place.leader > kNearCorner ? SidesOfAngle{place.leader, end} : SidesOfAngle();
+  return {};
 }
 
 // The arc lies near the corner, where it ends on both sides and its text has room: between the sides, or on
@@ -214,13 +218,15 @@ double FindStartOfSides(const LaidOutDimension& dimension, double paper, const V
 // its lines runs through another text.
 bool PlaceArc(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
   constexpr double kShortest = 10, kLongest = 120, kStep = 2.5, kBeyondCorner = 40, kFarOff = 75;
-  const double start = FindStartOfSides(dimension, paper, drawn);
+  constexpr double kRoomAtEnd = 5;  // or the arc would run along what ends there
+  const auto [start, end] = FindSides(dimension, paper, drawn);
   DimensionPlace place = dimension.place;
   double least = INFINITY;
   for (const double side : {1, -1}) {
     if (side < 0 && start > 0) continue;  // nothing leads there
     const double more = side < 0 ? kBeyondCorner : 0;
     for (double radius = kShortest; radius < std::min(kLongest, least - more); radius += kStep) {
+      if (start > 0 && std::abs(start + radius - end) < kRoomAtEnd) continue;
       place.leader = side * (start + radius);
       const auto cost = GetCostOfArc(DimensionFigure(dimension.text, place, paper), paper, drawn);
       if (!cost || radius + more + *cost >= least) continue;

@@ -28,13 +28,16 @@ DimensionReader::DimensionReader(const VekIView_var& view)
 // ---- Where the view shows it ----
 
 ShownArea::ShownArea(const VekIView_var& view) : view_(view) {
-  constexpr double kAtOutline = 0.01;
+  // Round bodies have corners in raster views, which lie on their outline, and their sides within it.
+  constexpr double kAtOutline = 0.01, kAtCorners = 0.005;
   const auto generated = VekGetGenerated<VekIHlrView>(view);
   VekMathBox2D box;
   VekListValVekIDftLinkableObject_var shown;
   if (generated) generated->GetBox2D(&box);
   if (generated && box.IsEmpty()) generated->GetListOfSeenRepInstances(shown);
-  if (!box.IsEmpty()) box.Inflate(kAtOutline);
+  if (!box.IsEmpty())
+    box.Inflate(SUCCEEDED(generated->IsAResultHRV()) ? kAtCorners * box.GetLow().DistanceTo(box.GetHigh())
+                                                     : kAtOutline);
   if (!box.IsEmpty() || shown.Size()) drawn_ = box;
 }
 

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
-#include <sstream>
 
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/measured_elements.h"
@@ -199,18 +197,21 @@ VekBaseUnknown_var FindThreadedFace(const VekISpecObject_var& thread) {
   return new VekPrtCellName(thread->GetFather(), face.ToStdString());
 }
 
-// The first that is left of those that were asked for.
-VekBaseUnknown_var FindFilletFace(const VekISpecObject_var& fillet) {
+// One for each row of edges that were asked for and are left.
+std::vector<VekBaseUnknown_var> ListFilletFaces(const VekISpecObject_var& fillet) {
   const std::string edges = VekFields(fillet).GetString("Edges").ToStdString();  // a line each
+  std::vector<VekBaseUnknown_var> faces;
   for (int i = 1; i <= std::count(edges.begin(), edges.end(), '\n'); ++i)
-    if (VekBaseUnknown_var face = FaceOf(fillet, "Edge." + std::to_string(i)); IsThere(face)) return face;
-  return FaceOf(fillet, "Edge.1");
+    if (VekBaseUnknown_var face = FaceOf(fillet, "Edge." + std::to_string(i)); IsThere(face))
+      faces.push_back(face);
+  if (faces.empty()) faces.push_back(FaceOf(fillet, "Edge.1"));
+  return faces;
 }
 
 std::pair<VekBaseUnknown_var, VekBaseUnknown_var> FindElements(const VekISpecObject_var& feature,
                                                                const VekUnicodeString& attribute) {
   if (feature->IsSubTypeOf("Prism")) return {FindStart(feature), FindEnd(feature)};
-  if (feature->IsSubTypeOf("EdgeFillet")) return {FindFilletFace(feature), nullptr};
+  if (feature->IsSubTypeOf("EdgeFillet")) return {ListFilletFaces(feature)[0], nullptr};
   if (attribute == "Depth") return {FaceOf(feature, "Wall"), FaceOf(feature, "Bottom")};
   return {FindThreadedFace(feature), nullptr};
 }
@@ -360,14 +361,6 @@ VekListValVekISpecObject_var VekListConstraints(VekISpecObject* owner) {
   return constraints;
 }
 
-// Of those that were picked, each once.
-static int CountRoundedEdges(const VekISpecObject_var& fillet) {
-  std::istringstream names(VekFields(fillet).GetString("Edges").ToStdString());
-  std::set<std::string> edges;
-  for (std::string name; std::getline(names, name);) edges.insert(name);
-  return static_cast<int>(edges.size());
-}
-
 // What was raised on a circle of a profile stands for it.
 static int CountCopies(const VekBaseUnknown_var& element) {
   VekListValVekBaseUnknown_var names = VekListWalls(element);
@@ -384,7 +377,7 @@ int VekCountPlaces(const VekIDimCst_var& constraint) {
   const VekISpecObject_var owner = VekISpecObject_var(constraint)->GetFather();
   const int type = constraint->GetTypeCode();
   if (!owner || (type != VekCstRadius && type != VekCstCylinder)) return 1;
-  if (owner->IsSubTypeOf("EdgeFillet")) return std::max(1, CountRoundedEdges(owner));
+  if (owner->IsSubTypeOf("EdgeFillet")) return static_cast<int>(ListFilletFaces(owner).size());
   if (owner->IsSubTypeOf("VekTRThread")) return 1;  // its face alone bears it
   VekBaseUnknown_var first, second, third;
   constraint->GetElements(nullptr, first, second, third);

@@ -13,7 +13,7 @@
 
 using Faces = std::vector<VekCell*>;
 
-static constexpr double kSamePlace = 1e-3;  // millimetres
+static constexpr double kSamePlace = 0.01;  // millimetres: nothing smaller shows
 
 // Those that bear the name, or were raised on an element of a sketch.
 static Faces ListFaces(const VekBaseUnknown_var& element) {

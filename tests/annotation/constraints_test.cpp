@@ -112,6 +112,9 @@ TEST_F(Constraints, CountAnEdgeOnceThatWasPickedTwice) {
   bracket.Update();
   EXPECT_EQ(1, VekCountPlaces(Find(rim, "Radius")));
   EXPECT_EQ(4, VekCountPlaces(Find(bracket.corners, "Radius")));
+  bracket.factory->CreatePocket(ExampleSketch(bracket, 10).AddRectangle(-1, -1, 9, 9), 10);
+  bracket.Update();
+  EXPECT_EQ(3, VekCountPlaces(Find(bracket.corners, "Radius"))) << "one was cut off";
 }
 
 // Only what stands there counts: copies beside the part are none, nor are those of what is deactivated.
@@ -177,6 +180,20 @@ TEST_F(Constraints, DriveTheirFeature) {
   EXPECT_EQ(0, VekIMechanicalProperties_var(depth)->IsDeactivated());
   VekPartServices::SetActive(VekISpecObject_var(depth), false);
   EXPECT_EQ(1, VekIMechanicalProperties_var(depth)->IsDeactivated());
+}
+
+// Beside it the view shows nothing, and would leave the size out.
+TEST(ThreadsOfBolts, AreMeasuredAtTheOutline) {
+  Bolt bolt;
+  for (const double diameter : {5, 8}) {
+    VekFields(bolt.thread).SetDouble("ThreadDiameter", diameter);
+    bolt.Update();
+    VekDimMath math;
+    VekMathPoint from, to;
+    ASSERT_TRUE(VekSolveConstraint(Find(bolt.thread, "ThreadDiameter"), kFromFront, math));
+    math.GetMeasuredPoints(from, to);
+    EXPECT_NEAR(6, from.DistanceTo(to), 1e-6);
+  }
 }
 
 TEST_F(Constraints, MeasureWhatStandsThere) {

@@ -320,10 +320,24 @@ TEST(DimensionedSheets, EndAnglesAtTheirSides) {
 }
 
 TEST(DimensionedSheets, SayTheSameWhenDrawnOnAGrid) {
-  Bracket bracket;
-  const PartInProduct product(bracket);
-  EXPECT_EQ(DimensionedSheet(product.root).ListTexts(),
-            DimensionedSheet(product.root, VekDrwApproximateMode).ListTexts());
+  ExamplePart lever("Lever");  // whose outline ends in the middle of an arc
+  ExampleSketch profile(lever, 0);
+  const VekISketch_var sketch = static_cast<VekISketch*>(profile);
+  const VekI2DWFFactory_var draw = sketch;
+  const double ends[][2] = {{0, -15}, {80, -15}, {80, 15}, {0, 15}}, centers[][2] = {{80, 0}, {0, 0}};
+  draw->CreateLine(ends[0], ends[1]);
+  draw->CreateLine(ends[2], ends[3]);
+  draw->CreateCircle(centers[0], 15, -VekPI / 2, VekPI / 2);
+  VekCreateConstraint(
+      VekISpecObject_var(sketch),
+      {.type = VekCstRadius, .first = draw->CreateCircle(centers[1], 15, VekPI / 2, 3 * VekPI / 2)});
+  lever.factory->CreatePad(profile, 18);
+  lever.Update();
+  for (const ExamplePart& part : {static_cast<ExamplePart>(Bracket()), lever}) {
+    const PartInProduct product(part);
+    EXPECT_EQ(DimensionedSheet(product.root).ListTexts(),
+              DimensionedSheet(product.root, VekDrwApproximateMode).ListTexts());
+  }
 }
 
 TEST(DimensionedSheets, StayAsTheyAreWhileNothingChanges) {
