@@ -349,7 +349,7 @@ VEK_HANDLES(VekIAGenerativeViewBehavior);
   Property(int, RepresentationMode, "0, 1 exact lines; 2 lines on a grid; 3 a picture if RasterMode is set") \
   Property(int, Scan3DRepsMode, "2 leaves the model unloaded when the drawing is opened, 0 loads it")        \
   Property(VARIANT_BOOL, OcclusionCullingMode, "True leaves out parts early that others hide")               \
-  Property(int, RasterMode, "of pictures: 1 shaded, 2 with edges, 3 and 4 the same without light, 0 dynamic")\
+  Property(int, RasterMode, "of pictures: 1 shaded, 2 with edges; 3 and 4 the same without light")           \
   Property(int, RasterLODForVisu, "on the screen: 0 coarse, 1 normal, 2 fine, 3 as RasterDPIForVisu says")   \
   Property(int, RasterLODForPrint, "in print: 0 coarse, 1 normal, 2 fine, 3 as RasterDPIForPrint says")      \
   Property(double, RasterDPIForVisu, "dots per inch on the screen; until both are set, detail is ignored")   \
