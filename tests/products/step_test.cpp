@@ -6,15 +6,18 @@
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeSolid.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Interface_Static.hxx>
@@ -24,6 +27,7 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <TopoDS_Vertex.hxx>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -321,12 +325,21 @@ TEST(ReadStep, NothingIsSaidWhereNothingIsMissing) {
   EXPECT_THAT(remarks, IsEmpty());
 }
 
+// Some programs write each face with edges of its own: that alone is no gap.
 TEST(ReadStep, GapsAreClosed) {
-  std::vector<VekUnicodeString> remarks;
-  VekDocument_var document = VekReadStep(kExamples + "loose_box.step", &remarks);
-  ASSERT_EQ(remarks.size(), 1u);
-  EXPECT_THAT(remarks[0].ToStdString(), EndsWith("had gaps in its surface, which were closed."));
-  EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(document))), 40 * 30 * 20, 1e-6);
+  const std::string box = ReadText(kExamples + "loose_box.step");
+  std::string open = box;
+  const std::string corner = "#97 = CARTESIAN_POINT('',(40.,0.,20.";
+  ASSERT_NE(open.find(corner), std::string::npos);
+  open.insert(open.find(corner) + corner.size(), "01");
+  for (const std::string& text : {box, open}) {
+    std::vector<VekUnicodeString> remarks;
+    VekDocument_var document = VekReadStep(WriteText(text), &remarks);
+    ASSERT_EQ(remarks.size(), text == box ? 0u : 1u);
+    if (!remarks.empty())
+      EXPECT_THAT(remarks[0].ToStdString(), EndsWith("had gaps in its surface, which were closed."));
+    EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(document))), 40 * 30 * 20, 1e-6);
+  }
 }
 
 // One corner of a face lies where another one should be. The body shows nearly what it was.
@@ -337,8 +350,8 @@ TEST(ReadStep, FaultyBodiesAreNamed) {
   ASSERT_EQ(box.substr(height, 3), "20.");
   std::vector<VekUnicodeString> remarks;
   VekReadStep(WriteText(box.replace(height, 3, "-5.")), &remarks);
-  ASSERT_EQ(remarks.size(), 2u);
-  EXPECT_THAT(remarks[1].ToStdString(), HasSubstr("has faulty faces, and may be drawn wrongly"));
+  ASSERT_EQ(remarks.size(), 1u);
+  EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("has faulty faces, and may be drawn wrongly"));
 }
 
 TEST(WriteStep, NamesAndColoursComeBack) {
@@ -490,6 +503,35 @@ TEST(WriteStep, SmallRoundingsComeBack) {
     EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 1e-4);
   }
   Interface_Static::SetIVal("write.surfacecurve.mode", 1);
+}
+
+// From three slots to a tip. The kernel's repair turns it inside out.
+TEST(WriteStep, ALoftKeepsItsMaterialInside) {
+  struct {
+    gp_Pnt middle;
+    gp_Dir normal;
+    double size;
+  } slots[] = {{{-0.2, 0.65, 0}, {0.085, -0.097, 0.99}, 0.865},
+               {{0.38, -0.27, 4.25}, {-0.008, 0.071, 0.99}, 0.855},
+               {{0.61, -0.13, 8.4}, {-0.134, 0.024, 0.99}, 1.69}};
+  BRepOffsetAPI_ThruSections loft(true, true);
+  for (const auto& [middle, normal, size] : slots) {
+    const gp_Ax2 axes(middle, normal, gp::DX());
+    auto at = [&](double x, double y) {
+      return middle.Translated((gp_Vec(axes.XDirection()) * x + gp_Vec(axes.YDirection()) * y) * size);
+    };
+    BRepBuilderAPI_MakeWire outline;
+    for (double side : {1, -1}) {
+      outline.Add(BRepBuilderAPI_MakeEdge(at(-side, -side), at(side, -side)));
+      const Handle(Geom_TrimmedCurve) end =
+          GC_MakeArcOfCircle(at(side, -side), at(2 * side, 0), at(side, side)).Value();
+      outline.Add(BRepBuilderAPI_MakeEdge(end));
+    }
+    loft.AddWire(outline);
+  }
+  loft.AddVertex(BRepBuilderAPI_MakeVertex({0, 0, 21}));
+  const VekDocument_var part = MakePart(loft.Shape()), read = VekReadStep(WritePart(part));
+  EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 0.01);
 }
 
 // Beside its length a whole turn around it is little.
