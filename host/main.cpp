@@ -35,6 +35,9 @@ static void CheckPlace(const Request& request) {
                     "for the drawing.");
   if (IsDocumentFile(drawing))
     throw Refusal(drawing + " holds a saved model or drawing, which would be lost. Choose another name.");
+  if (!VekSheetPrinter::HasFormat(drawing.c_str()))
+    throw Refusal("\"" + drawing + "\" tells no format: end it with .svg, .pdf or .png, or with " +
+                  kKeptDrawing + " to keep the drawing with its model.");
   if (const VekUnicodeString problem = VekSheetPrinter::FindProblem(drawing.c_str()); !problem.IsEmpty())
     throw Refusal(problem.ConvertToChar());
 }
@@ -134,16 +137,15 @@ static void TellWhyNot(const char* reason) {
 int main(int count, char** arguments) {
   std::set_terminate(GiveUp);
   OpenClosedStreams();
-  const std::string usage = DescribeUsage(ListOptions());
   Request request;
   try {
     request = ReadArguments({arguments + 1, arguments + count}, ListOptions());
   } catch (const Refusal& refusal) {
-    std::fprintf(stderr, "%s\n%s", refusal.what(), usage.c_str());
+    std::fprintf(stderr, "%s ./draw --help says more.\n", refusal.what());
     return 1;
   }
   if (request.help) {
-    std::fputs(usage.c_str(), stdout);
+    std::fputs(DescribeUsage(ListOptions()).c_str(), stdout);
     return 0;
   }
   try {

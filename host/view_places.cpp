@@ -291,15 +291,12 @@ VekMathPoint2D ViewPlaces::FindTop(const DrawnView& view) const {
     convertor.ViewToSheet(point.GetX(), point.GetY(), x, y);
     model.AddPoint({x, y});
   }
-  VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
-                     std::min(outline.GetYMax(), model.GetYMax()));
+  VekMathPoint2D top(0, std::min(outline.GetYMax(), model.GetYMax()));
   // Much of a detail's circle may be empty, and of what a section leaves.
   VekMathBox2D shown;
   VekGetGenerated<VekIHlrView>(view.view)->GetBox2D(&shown);
   shown = PutOnSheet(view.view, ListCorners(shown));
-  const bool isBeside = top.GetX() < shown.GetXMin() || top.GetX() > shown.GetXMax();
-  if (isBeside || VekIGenerSpec_var(view.view)->GetDetail())
-    top.SetX((shown.GetXMin() + shown.GetXMax()) / 2);
+  top.SetX(GetMiddle(shown).GetX());
   top.SetY(std::min(top.GetY(), shown.GetYMax()));
   if (const VekMathBox2D sizes = GetPlaceOfDimensions(view.view); !sizes.IsEmpty())
     top.SetY(std::max(top.GetY(), sizes.GetYMax()));

@@ -37,14 +37,16 @@ namespace {
 
 // ---- Names ----
 
-// Empty when nobody gave one: the kernel writes its own name then.
+// Empty when nobody gave one: programs write one of their own then.
 std::string ReadName(const TDF_Label& label) {
   Handle(TDataStd_Name) name;
   if (!label.FindAttribute(TDataStd_Name::GetID(), name)) return {};
   std::string text(name->Get().LengthOfCString() + 1, '\0');
   Standard_PCharacter start = text.data();
   text.resize(name->Get().ToUTF8CString(start));
-  return text.starts_with("Open CASCADE STEP translator") ? "" : text;
+  for (const char* unnamed : {"Open CASCADE STEP translator", "(Unsaved)", "Unnamed", "Untitled"})
+    if (text.starts_with(unnamed)) return {};
+  return text;
 }
 // Where the file names no instance, the kernel names it after its label or its record: the product does
 // better.
