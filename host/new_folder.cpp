@@ -6,7 +6,8 @@
 #include <unistd.h>
 
 #include <cstdio>
-#include <cstdlib>
+
+#include "platform/runtime/new_file.h"
 
 namespace fs = std::filesystem;
 
@@ -38,16 +39,11 @@ NewFolder::NewFolder(const fs::path& target) : target_(target) {
   std::error_code error;
   do {
     if (lock_ >= 0) close(lock_);
-    name_ = target.string() + kUnfinished + "XXXXXX";
-    if (!mkdtemp(name_.data())) {
-      name_.clear();
-      return;
-    }
+    name_ = vek::MakeUnderNewName(target.string() + kUnfinished,
+                                  [](const char* name) { return mkdir(name, 0777) == 0; });
+    if (name_.empty()) return;
     lock_ = Lock(name_, LOCK_EX);
   } while (!fs::exists(name_, error) && !error);  // somebody took it for abandoned before it was locked
-  const mode_t mask = umask(0);
-  umask(mask);
-  chmod(name_.c_str(), 0777 & ~mask);
 }
 
 NewFolder::~NewFolder() {
