@@ -336,8 +336,8 @@ TEST(ReadStep, GapsAreClosed) {
     std::vector<VekUnicodeString> remarks;
     VekDocument_var document = VekReadStep(WriteText(text), &remarks);
     ASSERT_EQ(remarks.size(), text == box ? 0u : 1u);
-    if (!remarks.empty())
-      EXPECT_THAT(remarks[0].ToStdString(), EndsWith("had gaps in its surface, which were closed."));
+    for (const VekUnicodeString& remark : remarks)
+      EXPECT_THAT(remark.ToStdString(), EndsWith("had gaps in its surface, which were closed."));
     EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(document))), 40 * 30 * 20, 1e-6);
   }
 }
