@@ -28,6 +28,8 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Vertex.hxx>
+#include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -294,21 +296,76 @@ TEST(ReadStep, LostRecordsAreTold) {
   EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("is damaged in places"));
 }
 
-// Wherever the user is.
-TEST(ReadStep, PartsInFilesOfTheirOwnLieBesideTheirAssembly) {
-  const std::filesystem::path folder = testing::TempDir() + "project",
-                              before = std::filesystem::current_path();
-  std::filesystem::create_directories(folder);
-  STEPCAFControl_Reader reader;
-  Handle(TDocStd_Document) document = vek::step::MakeDocument();
-  reader.Perform((kExamples + "assembly.step").c_str(), document);
+// Of a small and a large block, each in a file of its own beside it.
+void WriteInParts(const std::filesystem::path& path, double size) {
+  std::filesystem::create_directories(path.parent_path());
+  const Handle(TDocStd_Document) document = vek::step::MakeDocument();
+  const Handle(XCAFDoc_ShapeTool) shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
+  const TDF_Label assembly = shapes->NewShape();
+  for (const auto& [name, side] : {std::pair("Small", size), std::pair("Large", 2 * size)}) {
+    const TDF_Label part = shapes->AddShape(BRepPrimAPI_MakeBox(side, side, side).Shape(), false);
+    TDataStd_Name::Set(part, name);
+    shapes->AddComponent(assembly, part, TopLoc_Location());
+  }
+  shapes->UpdateAssemblies();
   STEPCAFControl_Writer writer;
-  writer.Transfer(document, STEPControl_AsIs, "part_");  // one file for each part
-  writer.Write((folder / "assembly.step").c_str());
-  std::filesystem::current_path(folder.parent_path());
-  const VekDocument_var read = VekReadStep("project/assembly.step");
-  std::filesystem::current_path(before);
-  EXPECT_EQ(ListInstances(VekProductServices::GetRoot(read)).size(), 4u);
+  writer.Transfer(document, STEPControl_AsIs, "");
+  writer.Write(path.c_str());
+}
+
+// Of all blocks that stand somewhere in the product.
+std::vector<double> ListSides(const VekIPrdObject_var& product) {
+  if (VekDocument* part = ContentOf(product)) return {std::round(std::cbrt(VolumeOf(part)))};
+  std::vector<double> sides;
+  for (const Placed& placed : ListInstances(product))
+    for (double side : ListSides(placed.reference)) sides.push_back(side);
+  return sides;
+}
+
+// Wherever the user is, and whatever other folders have under the same names.
+TEST(ReadStep, PartsInFilesOfTheirOwnLieBesideTheirAssembly) {
+  namespace fs = std::filesystem;
+  const fs::path project = testing::TempDir() + "a project", before = fs::current_path();
+  fs::remove_all(project);
+  WriteInParts(project / "left/assembly.step", 1);
+  WriteInParts(project / "right/assembly.step", 10);
+  std::string both = ReadText(project / "left/assembly.step");
+  for (const auto& [part, assembly] :
+       {std::pair("Small.stp", "left/assembly.step"), std::pair("Large.stp", "right/assembly.step")})
+    for (std::size_t at = 0; (at = both.find(part, at)) != std::string::npos;)
+      both.replace(at, std::strlen(part), assembly);
+  std::ofstream(project / "both.step") << both;
+  fs::create_directory(project / "links");
+  fs::create_symlink("../both.step", project / "links/both.step");
+
+  fs::current_path(project / "left");
+  std::vector<VekUnicodeString> remarks;
+  auto read = [&](const char* path) {
+    return ListSides(VekProductServices::GetRoot(VekReadStep(path, &remarks)));
+  };
+  EXPECT_THAT(read("../right/assembly.step"), ElementsAre(10, 20));
+  EXPECT_THAT(read("../both.step"), ElementsAre(1, 2, 10, 20));
+  EXPECT_THAT(read("../links/both.step"), ElementsAre(1, 2, 10, 20));
+  EXPECT_THAT(remarks, IsEmpty());
+
+  fs::remove(project / "right/Large.stp");
+  EXPECT_THAT(read("../both.step"), ElementsAre(1, 2, 10));
+  ASSERT_EQ(remarks.size(), 1u);
+  EXPECT_THAT(remarks[0].ToStdString(), StartsWith("\"../right/Large.stp\" is missing"));
+  fs::remove(project / "right/Small.stp");
+  const std::string error = ReadError("../right/assembly.step");
+  for (const char* missing : {"Small.stp", "Large.stp"}) EXPECT_THAT(error, HasSubstr(missing));
+  fs::current_path(before);
+}
+
+// The terminal would obey them. Long names may go on in the next line of the file.
+TEST(ReadStep, NamesHaveNoControlSigns) {
+  std::string text = ReadText(kExamples + "knob.step");
+  const std::string name = "PRODUCT('Knob 2'";
+  ASSERT_NE(text.find(name), std::string::npos);
+  text.replace(text.find(name), name.size(), "PRODUCT('Kn\nob\x1b 2'");
+  const VekDocument_var document = VekReadStep(WriteText(text));
+  EXPECT_EQ(VekIAlias_var(VekProductServices::GetRoot(document))->GetAlias(), "Knob 2");
 }
 
 TEST(ReadStep, NothingIsSaidWhereNothingIsMissing) {
