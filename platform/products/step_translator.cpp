@@ -57,6 +57,7 @@ std::string ReadName(const TDF_Label& label) {
     if (text == unnamed) return {};
   return WithoutControlSigns(text);
 }
+
 // Where the file names no instance, the kernel names it after its label or its record: the product does
 // better.
 std::string InstanceNameOf(const TDF_Label& component) {
