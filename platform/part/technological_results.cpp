@@ -9,16 +9,12 @@
 #include "platform/part/part_model.h"
 #include "platform/part/threads.h"
 
-namespace {
-
-bool HasThread(const VekISpecObject_var& feature) {
+bool vek::HasThread(const VekISpecObject_var& feature) {
   return VekFields(feature).GetDouble("ThreadDiameter") > 0;
 }
-int IsThreaded(VekBaseUnknown* object) {
-  return HasThread(object);
+static int IsThreaded(VekBaseUnknown* object) {
+  return vek::HasThread(object);
 }
-
-}  // namespace
 
 // ---- Holes and threads ----
 
@@ -54,6 +50,7 @@ class VekPrtTechResult : public VekITerTechResBase {
 
   // The cylinders of this hole and of its copies in patterns; of a thread the face that bears it.
   std::vector<VekFace*> ListWalls() {
+    if (VekFields(Self()).GetBoolean("Deactivated")) return {};  // the bolt of a thread is still there
     VekPrtBody* builder = VekPrtBody::Of(Self());
     VekBody_var body = builder ? builder->GetBody() : nullptr;
     if (!body) return {};

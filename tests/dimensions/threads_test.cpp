@@ -206,6 +206,16 @@ TEST_F(PickedThread, IsCalledAfterItsDiameterInGeneratedDimensions) {
   bracket.Update();
   Update(view);
   EXPECT_EQ(1, count("M8"));
+
+  // Threads come and go, and holes are drilled all the same.
+  for (const double diameter : {0, 12}) {
+    VekFields(bracket.tappedHole).SetDouble("ThreadDiameter", diameter);
+    bracket.Update();
+    Update(view);
+    VekIGenDimSheet_var(sheet)->GenerateDimensions();
+    EXPECT_EQ(0, count("M8"));
+    EXPECT_EQ(diameter > 0, count("M12"));
+  }
 }
 
 }  // namespace
