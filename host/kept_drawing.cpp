@@ -1,5 +1,7 @@
 #include "host/kept_drawing.h"
 
+#include <unistd.h>
+
 #include <cctype>
 #include <cerrno>
 #include <cstring>
@@ -36,13 +38,20 @@ static bool IsOfDrawing(const fs::path& file) {
   return IsDocumentFile(file) && (name == kSheets || name == kKeptProduct || std::isdigit(name[0]));
 }
 
+// Another save may have replaced the drawing just now.
+static bool IsGone(const fs::path& file) {
+  std::error_code ignored;
+  return !fs::exists(fs::symlink_status(file, ignored));
+}
+
 void CheckDrawingFolder(const std::string& folder) {
   const fs::path place = FindPlace(folder);
   if (NewFolder(place).GetName().empty()) RefuseFolder(folder, errno);
   std::error_code error;
   if (!fs::exists(place, error)) return;
+  if (access(place.c_str(), W_OK) != 0) RefuseFolder(folder, errno);
   for (fs::directory_iterator file(place, error), end; !error && file != end; file.increment(error))
-    if (!IsOfDrawing(*file))
+    if (!IsOfDrawing(*file) && !IsGone(*file))
       throw Refusal(folder + " holds other files, which would be lost. Choose another name for the drawing.");
   if (error) RefuseFolder(folder, error.value());
 }
@@ -55,7 +64,7 @@ static std::string NameFile(const VekBaseUnknown_var& part, std::size_t number) 
     if (std::strchr("/\\:*?\"<>|", letter) || static_cast<unsigned char>(letter) < ' ') letter = '_';
   if (name.size() > kLongest) {
     std::size_t end = kLongest;
-    while ((name[end] & 0xC0) == 0x80) --end;  // within a letter
+    while (end > 0 && (name[end] & 0xC0) == 0x80) --end;  // within a letter
     name.resize(end);
   }
   return std::to_string(number) + " " + name + ".part";
