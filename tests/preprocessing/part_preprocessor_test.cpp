@@ -275,7 +275,9 @@ TEST_F(PartPreprocessorTest, WholePartsStepBeforeACutAlongThem) {
     const char* name;
     double before;  // the middle of the bolt, in parts of how deep that is
     bool steps;
-  } cases[] = {{"along its axis", 0, true}, {"beside it", 0.2, true}, {"far from it", 0.4, false},
+  } cases[] = {{"along its axis", 0, true},
+               {"beside it", 0.2, true},
+               {"far from it", 0.4, false},
                {"behind it", -0.2, false}};
   auto getPlace = [&](const DocumentInstances& instances) {
     const VekDocumentInstance& bolt = Of(instances, "Bolt.1");
