@@ -15,20 +15,6 @@ constexpr double kOnBorder = 1e-6;
 // By so much faces may reach over their neighbours. More of it would be seen on paper.
 constexpr double kWidestGap = 0.01;
 
-// Places along an arc, so close that what is asked there changes once at most from one to the next.
-std::vector<double> PlacesOn(const Curve& curve, double from, double to) {
-  constexpr int kSteps = 15;
-  std::vector<double> places = {from};
-  for (const Curve::Knot& knot : curve.Knots())
-    if (knot.t > places.back() && knot.t < to) places.push_back(knot.t);
-  if (places.size() < kSteps) {
-    places.resize(1);
-    for (int i = 1; i < kSteps; ++i) places.push_back(from + i * (to - from) / kSteps);
-  }
-  places.push_back(to);
-  return places;
-}
-
 }  // namespace
 
 class AspectMaker {
@@ -367,6 +353,20 @@ class AspectMaker {
     FindFlips(PlacesOn(outline.curve, outline.from, outline.to), breaks, bendsBefore);
   }
 
+  // Places along an arc, so close that what is asked there changes once at most from one to the next.
+  static std::vector<double> PlacesOn(const Curve& curve, double from, double to) {
+    constexpr int kSteps = 15;
+    std::vector<double> places = {from};
+    for (const Curve::Knot& knot : curve.Knots())
+      if (knot.t > places.back() && knot.t < to) places.push_back(knot.t);
+    if (places.size() < kSteps) {
+      places.resize(1);
+      for (int i = 1; i < kSteps; ++i) places.push_back(from + i * (to - from) / kSteps);
+    }
+    places.push_back(to);
+    return places;
+  }
+
   // Appends where the answer changes between two places.
   template <class Ask>
   static void FindFlips(const std::vector<double>& places, std::vector<double>& flips, const Ask& ask) {
@@ -471,34 +471,6 @@ bool Aspect::HidesEdge(const Cover& cover, const Vec& from, const Vec& to, doubl
          cover.face->region.Holds(hits[0].parameters, hits[1].parameters, kOnBorder / 2);
 }
 
-static std::vector<double> CutIntoChords(const Curve& curve, const Piece& piece) {
-  if (curve.GetKind() == Curve::kLine) return {piece.s, piece.t};
-  // What is seen from the side is one piece, however far it bends.
-  if (curve.IsFolded()) return PlacesOn(curve, piece.s, piece.t);
-  return {piece.s, piece.s + (piece.t - piece.s) / 3, piece.t - (piece.t - piece.s) / 3, piece.t};
-}
-
-// From near the face to where the curve meets it: along the tangent, and on from there.
-static bool FollowToFace(const Cover& cover, const Curve& curve, const Vec& shift, double tolerance,
-                         double& t, Vec& parameters) {
-  constexpr int kSteps = 8;
-  std::vector<Hit> hits;
-  for (int i = 0; i < kSteps; ++i) {
-    const Vec along = curve.Derivative(t);
-    hits.clear();
-    cover.face->surface.FindHits(cover.place.PlaceBack(curve.At(t) + shift), cover.place.TurnBack(along),
-                                 hits);
-    const auto nearest = std::min_element(hits.begin(), hits.end(), [](const Hit& a, const Hit& b) {
-      return std::abs(a.distance) < std::abs(b.distance);
-    });
-    if (nearest == hits.end()) return false;
-    t += nearest->distance;
-    parameters = nearest->parameters;
-    if (std::abs(nearest->distance) * along.Length() <= 0.1 * tolerance) return true;
-  }
-  return false;
-}
-
 void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& piece, const Vec& shift,
                          double tolerance, std::vector<double>& entries) {
   const Surface& surface = cover.face->surface;
@@ -516,23 +488,34 @@ void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& pi
     for (const Vec& end : {piece.p, piece.q}) around.Add(cover.place.PlaceBack(end + shift));
     if (!surface.MayMeet(around.Grown((piece.bulge + piece.depth + tolerance) / cover.place.Scale()))) return;
   }
-  // It may go in and out many times, as through the turns of a spring: each chord finds all places near it.
   std::vector<Hit> hits;
-  const std::vector<double> places = CutIntoChords(curve, piece);
-  for (std::size_t i = 0; i + 1 < places.size(); ++i) {
-    const Vec from = curve.At(places[i]), chord = curve.At(places[i + 1]) - from;
-    constexpr double kBeyond = 0.2;  // where the curve bends away from its chord
-    hits.clear();
-    surface.FindHits(cover.place.PlaceBack(from + shift), cover.place.TurnBack(chord), hits, 1 + kBeyond);
-    for (const Hit& hit : hits) {
-      if (hit.distance < -kBeyond || hit.distance > 1 + kBeyond) continue;
-      double t = places[i] + hit.distance * (places[i + 1] - places[i]);
-      Vec parameters = hit.parameters;
-      const bool isFound =
-          curve.GetKind() == Curve::kLine || FollowToFace(cover, curve, shift, tolerance, t, parameters);
-      if (isFound && t >= piece.s && t <= piece.t &&
-          cover.face->Locate(parameters, tolerance) != Region::kOutside)
+  const double length = piece.t - piece.s;
+  if (curve.GetKind() == Curve::kLine) {  // it may go in and out many times, as through the turns of a spring
+    surface.FindHits(cover.place.PlaceBack(piece.p + shift), cover.place.TurnBack(curve.A()), hits, length);
+    for (const Hit& hit : hits)
+      if (hit.distance >= 0 && hit.distance <= length &&
+          cover.face->region.Locate(hit.parameters, tolerance) != Region::kOutside)
+        entries.push_back(piece.s + hit.distance);
+    return;
+  }
+  for (double t : {piece.s, (piece.s + piece.t) / 2, piece.t}) {
+    // Along the tangent to the face, and on from there.
+    for (int i = 0; i < 8; ++i) {
+      Vec along = curve.Derivative(t);
+      hits.clear();
+      surface.FindHits(cover.place.PlaceBack(curve.At(t) + shift), cover.place.TurnBack(along), hits,
+                       3 * length);
+      auto nearest = std::min_element(hits.begin(), hits.end(), [](const Hit& a, const Hit& b) {
+        return std::abs(a.distance) < std::abs(b.distance);
+      });
+      if (nearest == hits.end()) break;
+      t += nearest->distance;
+      if (t < piece.s - length || t > piece.t + length) break;
+      if (std::abs(nearest->distance) * along.Length() > 0.1 * tolerance) continue;
+      if (t >= piece.s && t <= piece.t &&
+          cover.face->Locate(nearest->parameters, tolerance) != Region::kOutside)
         entries.push_back(t);
+      break;
     }
   }
 }

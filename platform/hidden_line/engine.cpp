@@ -4,7 +4,6 @@
 #include <array>
 #include <deque>
 #include <numbers>
-#include <tuple>
 
 #include "platform/hidden_line/kept_shapes.h"
 #include "platform/hidden_line/overlap.h"
@@ -17,9 +16,8 @@ namespace vek::hlr {
 namespace {
 
 constexpr int kGroupSize = 8;
-// What is shorter is no line of a drawing, and too short to judge. Of tiny bodies it is a share of their
-// size.
-constexpr double kShortest = 3e-3, kShareOfTinyBodies = 1e-3;
+// What is shorter is no line of a drawing, and too short to judge.
+constexpr double kShortest = 3e-3;
 
 // What an arc turned out to be: visible or not at its start, and where that changes.
 struct Sight {
@@ -28,6 +26,13 @@ struct Sight {
 };
 
 }  // namespace
+
+bool Stretch::IsPoint() const {
+  // Seen along its axis a coil of an even number of turns has its middle above its start.
+  constexpr double kOffTheMiddle = 0.382;
+  Vec start = At(from), between = At(from + kOffTheMiddle * (to - from));
+  return Length2(At(to) - start) < kShortest && Length2(between - start) < kShortest;
+}
 
 struct Engine::Scene {
   struct Instance {
@@ -38,8 +43,6 @@ struct Engine::Scene {
     // An equal one stands exactly before it, hides all that this one would hide, and has its lines over those
     // of this one.
     bool isRepeated = false;
-    // The first one that is equal and stands in the same place: what holds for one of them holds for all.
-    int twin = -1;
   };
   // Some neighbouring pieces of an arc.
   struct Group {
@@ -71,7 +74,6 @@ struct Engine::Scene {
   BoxTree contourTree, coverTree;
   std::vector<Sight> sights;
   double tolerance = 1e-6;
-  double shortest = kShortest;
   Result result;
   std::deque<Curve> joined;  // of stretches that run over the start of their line
 
@@ -109,23 +111,6 @@ struct Engine::Scene {
     }
     sights.resize(arcs);
     MarkRepeated();
-    FindTwins();
-  }
-
-  void FindTwins() {
-    constexpr double kSamePlace = 1e-7;
-    std::map<std::tuple<const Aspect*, long long, long long, long long>, int> first;
-    for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
-      const Vec place = instances[i].shift * (1 / kSamePlace);
-      const std::tuple where(instances[i].aspect, std::llround(place.x), std::llround(place.y),
-                             std::llround(place.z));
-      instances[i].twin = first.try_emplace(where, i).first->second;
-    }
-  }
-
-  // Whether others have all its lines, and cover all that it covers.
-  bool IsSuperfluous(int instance) const {
-    return instances[instance].isRepeated || instances[instance].twin != instance;
   }
 
   void MarkRepeated() {
@@ -144,7 +129,7 @@ struct Engine::Scene {
   void IndexCovers() {
     std::vector<Box> boxes;
     for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
-      if (IsSuperfluous(i)) continue;
+      if (instances[i].isRepeated) continue;
       const std::vector<Cover>& all = instances[i].aspect->GetCovers();
       for (int c = 0; c < static_cast<int>(all.size()); ++c) {
         covers.push_back({i, c});
@@ -159,7 +144,7 @@ struct Engine::Scene {
   void IndexContours(const std::vector<char>& isHidden) {
     std::vector<Box> boxes;
     for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
-      if (IsSuperfluous(i)) continue;
+      if (instances[i].isRepeated) continue;
       const Aspect* aspect = instances[i].aspect;
       const std::vector<Arc>& arcs = aspect->GetArcs();
       for (int a = 0; a < static_cast<int>(arcs.size()); ++a) {
@@ -191,7 +176,6 @@ struct Engine::Scene {
       });
     };
     const BoxTree bodies = IndexBodies();
-    shortest = std::min(kShortest, kShareOfTinyBodies * bodies.GetWhole().Size());
     std::vector<char> isFree(sights.size());
     forEachArc([&](int i, int instance, int arc) { isFree[i] = StandsFree(bodies, instance, arc); });
     const std::vector<int> alike = FindAlike(isFree);
@@ -231,7 +215,7 @@ struct Engine::Scene {
                           [&](int other) { return other != instance; });
   }
 
-  // Of each arc the first one that looks the same: in equal bodies those do that stand free, or in one place.
+  // Of each arc the first one that looks the same: in equal bodies those do that stand free.
   std::vector<int> FindAlike(const std::vector<char>& isFree) const {
     std::map<const Aspect*, std::vector<int>> firstFree;
     std::vector<int> alike(isFree.size());
@@ -241,7 +225,7 @@ struct Engine::Scene {
       for (int a = 0; a < static_cast<int>(first.size()); ++a) {
         const int arc = instance.firstArc + a;
         if (isFree[arc] && first[a] < 0) first[a] = arc;
-        alike[arc] = isFree[arc] ? first[a] : instances[instance.twin].firstArc + a;
+        alike[arc] = isFree[arc] ? first[a] : arc;
       }
     }
     return alike;
@@ -314,9 +298,9 @@ struct Engine::Scene {
     return corners;
   }
 
-  bool IsShort(const Curve& curve, double from, double to) const {
-    return (curve.At(to) - curve.At(from)).Length() < shortest &&
-           Length2(curve.Derivative(from)) * (to - from) < 300 * shortest;
+  static bool IsShort(const Curve& curve, double from, double to) {
+    return (curve.At(to) - curve.At(from)).Length() < kShortest &&
+           Length2(curve.Derivative(from)) * (to - from) < 1;
   }
 
   // Where the arc's visibility may change, rising.
@@ -506,20 +490,12 @@ struct Engine::Scene {
         from = to;
       }
     }
-    auto isPoint = [&](const Stretch& stretch) { return IsPoint(stretch); };
+    auto isPoint = [](const Stretch& stretch) { return stretch.IsPoint(); };
     stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), isPoint), stretches.end());
     if (line.isClosed && stretches.size() > first + 1) JoinEnds(line, first);
     if (!instances[instance].skipsHidden) return;
     auto isHidden = [](const Stretch& stretch) { return stretch.visibility == kHidden; };
     stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), isHidden), stretches.end());
-  }
-
-  bool IsPoint(const Stretch& stretch) const {
-    // Seen along its axis a coil of an even number of turns has its middle above its start.
-    constexpr double kOffTheMiddle = 0.382;
-    const Vec start = stretch.At(stretch.from),
-              between = stretch.At(stretch.from + kOffTheMiddle * (stretch.to - stretch.from));
-    return Length2(stretch.At(stretch.to) - start) < shortest && Length2(between - start) < shortest;
   }
 
   // Of a closed line that was cut open at its start.
@@ -595,8 +571,6 @@ const Result& Engine::Compute(bool marksCovered) {
   scene_->Look(marksCovered);
   scene_->Collect();
   scene_->result.supports = FindSupports(scene_->result.stretches, marksCovered);
-  // What is left of a line between two cuts.
-  std::erase_if(scene_->result.stretches, [&](const Stretch& stretch) { return scene_->IsPoint(stretch); });
   return scene_->result;
 }
 
