@@ -193,8 +193,7 @@ bool VekSheetPrinter::HasFormat(const VekUnicodeString& path) {
 
 VekUnicodeString VekSheetPrinter::FindProblem(const VekUnicodeString& path) {
   const std::string& name = path.ToStdString();
-  if (!HasFormat(path))
-    return "\"" + name + "\" tells no format: end it with .svg, .pdf or .png.";
+  if (!HasFormat(path)) return "\"" + name + "\" tells no format: end it with .svg, .pdf or .png.";
   if (access(name.c_str(), W_OK) == 0) return {};
   if (errno != ENOENT) return DescribeFailure(name, errno);
   const std::string folder = std::filesystem::path(name).parent_path().string();  // of a new file

@@ -216,7 +216,8 @@ TEST(ReadStep, BadFilesSayWhatIsWrong) {
       {"last line missing", assembly.substr(0, assembly.rfind("END-ISO")), "breaks off before its end."},
       {"no data", assembly.substr(0, assembly.find("DATA;")) + "DATA;\nENDSEC;\nEND-ISO-10303-21;\n",
        "holds no shape."},
-      {"surfaces only", ReadText(InProject("tests/products/sheet.step")), "holds no solid, only surfaces or curves."},
+      {"surfaces only", ReadText(InProject("tests/products/sheet.step")),
+       "holds no solid, only surfaces or curves."},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
