@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
 #include <filesystem>
 
@@ -117,7 +118,24 @@ static void OpenClosedStreams() {
     if (fcntl(stream, F_GETFD) < 0) open("/dev/null", O_RDWR);  // takes the lowest number that is free
 }
 
+static void TellWhyNot(const char* reason) {
+  std::fprintf(stderr, "The drawing can't be made: %s. Close other programs, then try again.\n", reason);
+}
+
+// Libraries that find no room for another thread end the program without asking.
+[[noreturn]] static void GiveUp() {
+  try {
+    if (const std::exception_ptr reason = std::current_exception()) std::rethrow_exception(reason);
+  } catch (const std::exception& error) {
+    TellWhyNot(error.what());
+    std::_Exit(1);
+  } catch (...) {  // a fault of the program
+  }
+  std::abort();
+}
+
 int main(int count, char** arguments) {
+  std::set_terminate(GiveUp);
   OpenClosedStreams();
   Request request;
   try {
@@ -137,8 +155,7 @@ int main(int count, char** arguments) {
   } catch (const VekErrorPtr<VekError>& error) {
     std::fprintf(stderr, "%s\n", error->GetNLSMessage().ConvertToChar());
   } catch (const std::exception& error) {  // no memory, or no thread
-    std::fprintf(stderr, "The drawing can't be made: %s. Close other programs, then try again.\n",
-                 error.what());
+    TellWhyNot(error.what());
   }
   return 1;
 }

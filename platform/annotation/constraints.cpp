@@ -109,7 +109,7 @@ class ConstraintMath {
   bool PutRing(const VekMathPlane& plane, VekDimMath& math) const;
   bool PutAngle(const VekMathVector& normal, VekDimMath& math) const;
   bool GetThreadAxis(VekMathAxis& axis) const;
-  bool IsThreadOfBolt() const;
+  std::optional<double> FindDrawnRadius() const;
   VekMathVector FindWayOut(const VekMathPoint& from, const VekMathVector& aside) const;
   double GetExcess(const VekMathPoint& point, const VekMathVector& way) const;
 
@@ -178,10 +178,13 @@ bool ConstraintMath::GetThreadAxis(VekMathAxis& axis) const {
   return thread && SUCCEEDED(thread->GetAxis(axis, ""));
 }
 
-bool ConstraintMath::IsThreadOfBolt() const {
-  const VekIThreadedFaces_var thread = VekISpecObject_var(constraint_)->GetFather();
-  const auto faces = thread ? thread->ListThreadedFaces() : std::vector<VekThreadedFace>();
-  return !faces.empty() && !faces.front().inHole;
+// Of a thread: its hole or bolt may have changed since, and the view shows nothing beside them.
+std::optional<double> ConstraintMath::FindDrawnRadius() const {
+  const VekIPrtThreadStandard_var thread = VekISpecObject_var(constraint_)->GetFather();
+  if (!thread || !(thread->GetParameter() == constraint_->GetValueParameter())) return {};
+  const std::vector<VekThreadedFace> faces = VekIThreadedFaces_var(thread)->ListThreadedFaces();
+  if (faces.empty() || faces.front().diameterOfFace == 0) return {};
+  return (faces.front().inHole ? faces.front().drawnDiameter : faces.front().diameterOfFace) / 2;
 }
 
 // Of a hole or a thread, from where it begins.
@@ -230,8 +233,7 @@ double ConstraintMath::GetExcess(const VekMathPoint& point, const VekMathVector&
 bool ConstraintMath::PutRound(const VekMathPlane& plane, VekDimMath& math) const {
   if (a_->kind == Element::kRing) return PutRing(plane, math);
   const auto [isDiameter, factor] = VekGetShownRoundness(constraint_);
-  double radius = isDiameter ? value_ * factor / 2 : value_;
-  if (IsThreadOfBolt()) radius = a_->radius;  // which may have changed since: its outline is what shows
+  const double radius = FindDrawnRadius().value_or(isDiameter ? value_ * factor / 2 : value_);
   const double slope = std::abs(a_->direction * plane.GetNormal());
   if (a_->kind != Element::kRound) return false;
   if (slope > 1 - kStraight) {

@@ -79,10 +79,14 @@ class VekPrtTechResult : public VekITerTechResBase {
   }
 
   // Of the thin line: the bottom of the thread, which lies in the material of a hole, and in that of a bolt.
+  // It does so too where these have changed, and don't match their thread.
   double GetDrawnDiameter(VekFace* wall) {
     constexpr double kCore = 0.85;  // of the nominal diameter, near enough for every pitch
-    double nominal = VekFields(Self()).GetDouble("ThreadDiameter");
-    return IsInHole(wall) ? nominal : kCore * nominal;
+    const double nominal = VekFields(Self()).GetDouble("ThreadDiameter");
+    const BRepAdaptor_Surface surface(vek::kernel::FaceOf(wall));
+    const double ofFace = surface.GetType() == GeomAbs_Cylinder ? 2 * surface.Cylinder().Radius() : 0;
+    if (IsInHole(wall)) return nominal > ofFace ? nominal : ofFace / kCore;
+    return kCore * (ofFace > 0 ? ofFace : nominal);
   }
 
   // On the axis where the thread begins. A hole is drilled from its mouth; a bolt is threaded from its free

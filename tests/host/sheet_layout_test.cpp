@@ -66,7 +66,7 @@ TEST(SheetLayout, NineViewsStandApart) {
   struct {
     const char* name;
     double x, y, z, scale;
-    std::set<int> elsewhere;  // what would make all others smaller in line with its parent
+    std::set<int> elsewhere = {};  // what would make all others smaller in line with its parent
   } cases[] = {
       {"bracket", 100, 60, 25, 0.5},
       {"cube", 50, 50, 50, 1, {kAuxiliary}},
