@@ -287,6 +287,26 @@ TEST_F(CheckedDrawing, NamesViewsThatAreOutOfDate) {
   EXPECT_NE(run.said.find("Top view"), std::string::npos) << run.said;
 }
 
+TEST_F(CheckedDrawing, NamesViewsWhosePartWasChangedUntilItIsPutBack) {
+  const std::string kept = Path("kept.drawing"), again = kept + " -o " + Path("new.svg"),
+                    part = kept + "/1 Bracket.part";
+  ASSERT_EQ(Draw("--section 0,30,100,30 -o " + kept).exitCode, 0);
+  const std::string before = ReadFile(part);
+  {
+    const VekDocument_var document = VekDocument::Open(part.c_str());
+    const VekISpecObject_var root = VekIPrtContainer_var(document->GetSpecContainer())->GetPart();
+    VekListValVekISpecObject_var features;
+    VekIDescendants_var(root)->GetAllChildren(VekISpecObject::ClassName(), features);
+    for (const VekISpecObject_var& feature : features)
+      if (feature->GetType() == "Pad") VekFields(feature).SetDouble("Length", 14);
+    root->Update();
+    document->Save(document->GetPath());
+  }
+  EXPECT_NE(Draw(again).said.find("Section view"), std::string::npos);
+  std::ofstream(part, std::ios::binary) << before;
+  EXPECT_EQ(Draw(again).said, "The drawing is in " + Path("new.svg") + ".\n");
+}
+
 TEST_F(CheckedDrawing, KeepsRepairsThatSayNothing) {
   const std::string kept = Path("kept.drawing"), to = " -o " + Path("new.svg");
   {
