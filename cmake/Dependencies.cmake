@@ -1,8 +1,6 @@
 # Libraries that platform services stand on. Each is linked by its service alone.
 find_package(OpenCASCADE REQUIRED)
 find_package(pugixml REQUIRED)
-find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
 find_package(TBB REQUIRED COMPONENTS tbbmalloc_proxy)
@@ -10,6 +8,10 @@ pkg_check_modules(CAIRO REQUIRED IMPORTED_TARGET cairo)
 pkg_check_modules(SQLITE REQUIRED IMPORTED_TARGET sqlite3)
 pkg_check_modules(PYTHON REQUIRED IMPORTED_TARGET python3-embed)
 find_package(Python3 REQUIRED COMPONENTS Interpreter)
+if(BUILD_TESTING)
+  find_package(GTest REQUIRED)
+  find_package(benchmark REQUIRED)
+endif()
 
 # The geometry kernel. Its headers warn, so they come as system headers.
 add_library(kernel INTERFACE)

@@ -6,7 +6,8 @@
 #include <unistd.h>
 
 #include <cstdio>
-#include <cstdlib>
+
+#include "platform/runtime/new_file.h"
 
 namespace fs = std::filesystem;
 
@@ -38,16 +39,11 @@ NewFolder::NewFolder(const fs::path& target) : target_(target) {
   std::error_code error;
   do {
     if (lock_ >= 0) close(lock_);
-    name_ = target.string() + kUnfinished + "XXXXXX";
-    if (!mkdtemp(name_.data())) {
-      name_.clear();
-      return;
-    }
+    name_ = vek::MakeUnderNewName(target.string() + kUnfinished,
+                                  [](const char* name) { return mkdir(name, 0777) == 0; });
+    if (name_.empty()) return;
     lock_ = Lock(name_, LOCK_EX);
   } while (!fs::exists(name_, error) && !error);  // somebody took it for abandoned before it was locked
-  const mode_t mask = umask(0);
-  umask(mask);
-  chmod(name_.c_str(), 0777 & ~mask);
 }
 
 NewFolder::~NewFolder() {
@@ -70,11 +66,16 @@ static std::error_code ReplaceInTwoSteps(const fs::path& target, const fs::path&
   return error;
 }
 
-// In one step, so that the name leads to a complete folder whenever the program is stopped.
+// In one step, so that the name leads to a complete folder whenever the program is stopped. Where there was
+// none, another program may put one first.
+static bool ReplaceAtOnce(const fs::path& target, const fs::path& complete) {
+  for (const unsigned way : {RENAME_EXCHANGE, RENAME_NOREPLACE, RENAME_EXCHANGE})
+    if (renameat2(AT_FDCWD, complete.c_str(), AT_FDCWD, target.c_str(), way) == 0) return true;
+  return false;
+}
+
 std::error_code NewFolder::TakePlace() {
-  const bool isExchanged =
-      renameat2(AT_FDCWD, name_.c_str(), AT_FDCWD, target_.c_str(), RENAME_EXCHANGE) == 0;
-  if (!isExchanged)
+  if (!ReplaceAtOnce(target_, name_))
     if (const std::error_code error = ReplaceInTwoSteps(target_, name_)) return error;
   ClearAbandoned(target_);
   return {};

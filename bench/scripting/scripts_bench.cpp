@@ -8,13 +8,14 @@
 #include "platform/drafting/letter_room.h"
 #include "platform/products/assembly.h"
 #include "platform/python/python.h"
+#include "platform/runtime/system.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
 
 namespace {
 
 void Run(benchmark::State& state, const VekIPrdObject_var& model, const char* lines) {
-  const std::string path = "/tmp/scripts_bench_" + std::to_string(state.range(0)) + ".py";
+  const std::string path = VekGetTempDirectory().ToStdString() + "scripts_bench.py";
   std::ofstream(path) << "count = " << state.range(0) << "\n" << lines;
   for (auto _ : state) {
     const DrawingFixture drawing;

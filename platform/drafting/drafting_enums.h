@@ -166,8 +166,8 @@ enum VekDftGenCutModeForSection : int { VekDftCutAsRequested, VekDftCut, VekDftN
 
 // Values that results keep; 0 asks for nothing special.
 enum VekDftBodyFilterDefinition : int {
-  VekDftBodyFilterAsked = 1
-};                                                         // wires (first value) or points (second)
+  VekDftBodyFilterAsked = 1  // wires (first value) or points (second)
+};
 enum VekDftBodyGeomType : int { VekDftReplacedBody = 1 };  // other elements stand for its edges
 enum VekDftGraphicPriority : int {};                       // of its colour, line type and width
 

@@ -6,16 +6,21 @@
 
 #include <cerrno>
 #include <cstdio>
-#include <cstdlib>
+#include <random>
 
 namespace vek {
 
-static mode_t ChooseRights(const std::filesystem::path& target) {
-  struct stat old;
-  if (stat(target.c_str(), &old) == 0) return old.st_mode & 0777;
-  const mode_t mask = umask(0);
-  umask(mask);
-  return 0666 & ~mask;
+std::string MakeUnderNewName(const std::string& start, const std::function<bool(const char* name)>& make) {
+  constexpr char kLetters[] = "abcdefghijklmnopqrstuvwxyz0123456789";
+  constexpr int kTries = 100;
+  std::random_device random;
+  for (int i = 0; i < kTries; ++i) {
+    std::string name = start;
+    for (int k = 0; k < 6; ++k) name += kLetters[random() % (sizeof kLetters - 1)];
+    if (make(name.c_str())) return name;
+    if (errno != EEXIST) break;
+  }
+  return {};
 }
 
 static void SyncFolder(const std::filesystem::path& folder) {
@@ -29,14 +34,17 @@ NewFile::NewFile(const std::string& path) {
   std::error_code error;
   target_ = std::filesystem::weakly_canonical(path, error);
   if (error) target_ = path;
-  name_ = target_.string() + ".XXXXXX";
-  const int handle = mkstemp(name_.data());
-  if (handle < 0) {
-    name_.clear();
-    return;
-  }
-  [[maybe_unused]] const int kept = fchmod(handle, ChooseRights(target_));
-  close(handle);
+  struct stat old;
+  const bool isThere = stat(target_.c_str(), &old) == 0;
+  const mode_t rights = isThere ? old.st_mode & 0777 : 0666;
+  name_ = MakeUnderNewName(target_.string() + ".", [&](const char* name) {
+    const int handle = open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights);
+    if (handle < 0) return false;
+    // The user's mask may have withheld some of the old rights.
+    [[maybe_unused]] const int kept = isThere ? fchmod(handle, rights) : 0;
+    close(handle);
+    return true;
+  });
 }
 
 NewFile::~NewFile() {

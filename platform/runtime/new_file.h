@@ -2,9 +2,15 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <string>
 
 namespace vek {
+
+// Has `make` create something under a name that nothing has yet: `start` and six letters. Given all rights,
+// the system itself withholds those that new files of this user don't get. Empty when `make` fails, and
+// `errno` tells why.
+std::string MakeUnderNewName(const std::string& start, const std::function<bool(const char* name)>& make);
 
 // A new file beside an old one, which stays as it is until the new one is complete: neither a full disk nor
 // an end of the program harms it.

@@ -166,7 +166,7 @@ static const std::string kResources = [] {
   dladdr(reinterpret_cast<void*>(&VekGetResourceDirectory), &library);
   std::error_code error;
   const std::filesystem::path file = std::filesystem::canonical(library.dli_fname, error);
-  return (file.parent_path().parent_path() / "share/plendor/").string();
+  return (file.parent_path() / RESOURCES).lexically_normal().string();
 }();
 
 VekUnicodeString VekGetResourceDirectory() {

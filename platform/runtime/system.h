@@ -87,7 +87,7 @@ class VekDrwTimer {
 VekUnicodeString VekGetTempDirectory();
 // For the user alone; also succeeds when it is there already.
 HRESULT VekCreateDirectory(const VekUnicodeString& path);
-// Message texts and styles: "share/plendor/" beside the folder of the library. Ends with "/".
+// Message texts and styles: "share/plendor/" where the library was installed. Ends with "/".
 VekUnicodeString VekGetResourceDirectory();
 // Without them no document can be made or opened, since it would be drawn wrongly.
 bool VekHasResources();

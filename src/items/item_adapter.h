@@ -74,7 +74,6 @@ class VekDrwItemAdpt : public VekDrawItemBase, public VekSpecLifeCycleObjectExt,
   // The generation feature that owns the item. Either may be null.
   VekIDftGenHlrViewInternal_var Tables();
   VekIHlrViewLists_var Lists();
-  VekIDrawItem* AsItem() { return this; }
 
   bool HasTemporaryProvenance() const { return state_ & kTemporary; }
   void SetTemporaryProvenance(bool temporary) {

@@ -363,8 +363,7 @@ HRESULT VekDftGenUpdateBufferNodeImpl::GetVisuRepForFiltering(VekRep** represent
     if (link_ && link_->GetRepInstance() && !FindVisualisation(link_->GetLinkedObject(1)))
       VekSysLogAbend(
           "VekDftGenUpdateBufferNodeImpl ERROR : Impossible to retrieve the standard visu content of a "
-          "representation "
-          "for the filtering");
+          "representation for the filtering");
     return E_FAIL;
   }
   *representation = visualisation_->bag;

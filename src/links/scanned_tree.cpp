@@ -106,8 +106,7 @@ void VekDftGenUpdateBufferTreeImpl::BuildFilterTable(const FilterResults& result
   // Nothing is shown rather than the wrong things.
   VekSysLogAbend(
       "VekDftGenUpdateBufferTreeImpl : A failure happened during the initialization of the hashtable of PLM "
-      "filter "
-      "results. The hashtable is cleared out !");
+      "filter results. The hashtable is cleared out !");
   filterTable_ = std::make_unique<FilterTable>();
 }
 

@@ -100,8 +100,7 @@ bool Walk::Start(VekBaseUnknown* linked, vekDftGenRepPolicy policy, int viewVers
   if (!root_) {
     VekSysLogAbend(
         "VekDftGenUpdateStampServices::GetRepAndProductListsForUpdateStamp ERROR : Impossible to retrieve "
-        "the root "
-        "context.");
+        "the root context.");
     return false;
   }
 
@@ -113,8 +112,7 @@ bool Walk::Start(VekBaseUnknown* linked, vekDftGenRepPolicy policy, int viewVers
     if (!path.Size() && product->IsInContext())
       VekSysLogAbend(
           "VekDftGenUpdateStampServices::GetRepAndProductListsForUpdateStamp ERROR : Impossible to retrieve "
-          "the path "
-          "of first instances for a product occurrence.");
+          "the path of first instances for a product occurrence.");
   }
 
   VekIDftGenRequestWithMatrix_var request;
@@ -162,8 +160,7 @@ bool Walk::Visit(VekDftGenContext* context, VekIDftGenRequestWithMatrix* request
   if (!owned)
     VekSysLogAbend(
         "VekDftGenUpdateStampServices::RecursiveComputeRepAndProductListsForUpdateStamp ERROR : Unknown path "
-        "of first "
-        "instances for a GenRequest.");
+        "of first instances for a GenRequest.");
   const Path path = owned ? *owned : Path();
 
   bool found = AddRepresentation(context, path);
@@ -187,8 +184,7 @@ bool Walk::AddRepresentation(VekDftGenContext* context, const Path& path) {
     if (!representation)
       VekSysLogAbend(
           "VekDftGenUpdateStampServices::RecursiveComputeRepAndProductListsForUpdateStamp ERROR : Failed to "
-          "retrieve "
-          "the rep occurrence.");
+          "retrieve the rep occurrence.");
   }
   if (representation) representations.Append(representation);
   return representation;

@@ -196,16 +196,14 @@ static bool HasNothing(const VekDrwFilterPlane::Boxes& boxes) {
   if (!boxes.empty()) return false;
   VekSysLogAbend(
       "VekDrwFilterPlane ERROR : Trying to compute a status for an empty list of bounding boxes. The element "
-      "is "
-      "considered Out.");
+      "is considered Out.");
   return true;
 }
 static bool IsNothing(const VekMathBox& box) {
   if (!box.IsEmpty()) return false;
   VekSysLogAbend(
       "VekDrwFilterPlane ERROR : Trying to compute a status for an empty bounding box. The subelement is "
-      "considered "
-      "Out.");
+      "considered Out.");
   return true;
 }
 

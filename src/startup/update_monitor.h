@@ -154,7 +154,6 @@ class VekDftUpdateMonitor : public virtual VekBaseUnknown {
                      const VekOmxJsonObject& request) const;
   HRESULT AddData(const VekOmxKeyString& key, const VekOmxAny& value, const VekDftFolderToken* folder);
   HRESULT AddData(const VekOmxKeyString& key, const VekOmxAny& value, const VekUnicodeString& folder);
-  Context& FindContext(const VekOmxKeyString& name);
   static std::vector<Sample> SortedSamples(const Context& context);
   static VekOmxJsonArray SortedProbesToMap(const Sample* first, const Sample* end, int parentProcessor);
   static VekOmxJsonObject Summary(const Probe& probe);

@@ -239,9 +239,14 @@ TEST_F(CheckedDrawing, NothingIsLostWhileAPartIsAway) {
     }
     const Outcome run = Draw(Path("kept.drawing") + " -o " + Path("away.svg"));
     EXPECT_EQ(run.exitCode, 0);
-    EXPECT_NE(run.said.find("beside the drawing: " + part.filename().string()), std::string::npos)
+    EXPECT_NE(run.said.find("Put this back into kept.drawing: " + part.filename().string()),
+              std::string::npos)
         << run.said;
     EXPECT_TRUE(ReadFile(folder / "away.svg") == kept);
+    std::ofstream(part) << "damaged";
+    const Outcome damaged = Draw(Path("kept.drawing") + " -o " + Path("away.svg"));
+    EXPECT_NE(damaged.said.find("damaged in kept.drawing: " + part.filename().string()), std::string::npos)
+        << damaged.said;
     fs::rename(folder / "away", part);
     EXPECT_TRUE(printUpdated() == whole);
   }

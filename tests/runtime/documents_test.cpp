@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sqlite3.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -188,8 +189,8 @@ TEST_F(Documents, ThatAreNoneAreRefusedWithASentence) {
   // A view by the name of the table could run without end.
   makeDatabase(
       "PRAGMA application_id = 0x506C6E64; CREATE VIEW sections AS WITH RECURSIVE n(position) AS (SELECT 0 "
-      "UNION ALL "
-      "SELECT position FROM n) SELECT position, 'VekPart' AS kind, x'' AS bytes, 0 AS checksum FROM n");
+      "UNION ALL SELECT position FROM n) SELECT position, 'VekPart' AS kind, x'' AS bytes, 0 AS checksum "
+      "FROM n");
   EXPECT_THAT(Refusal(In("foreign")), HasSubstr("is damaged"));
 
   FeatureDocument drawing;
@@ -297,4 +298,9 @@ TEST_F(Documents, KeepTheirRightsAndTheLinkThatLeadsToThem) {
   EXPECT_TRUE(fs::is_symlink(In("link")));
   EXPECT_EQ(fs::status(In("real")).permissions(), fs::perms::owner_read | fs::perms::owner_write);
   EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);  // nothing is left behind
+
+  const mode_t mask = umask(027);
+  drawing.document->Save(In("new"));
+  umask(mask);
+  EXPECT_EQ(fs::status(In("new")).permissions(), fs::perms(0640));
 }

@@ -10,8 +10,7 @@ TEST_F(ScriptedSheet, DrawsTheSameWhicheverWayItIsAsked) {
   } cases[] = {
       {"section",
        "sheet.MakeSectionFromPoints(0, 0, [-5, 30, 155, 30], 'SectionView', 'VekOffsetSectionProfile', 1, "
-       "top, '', "
-       "True, properties)",
+       "top, '', True, properties)",
        "make().DefineSectionFromParent([-5, 30, 155, 30], 'Section', 'Offset', 1, top)"},
       {"stepped section, from the other side",
        "sheet.MakeSectionFromPoints(0, 0, [-5, 30, 60, 30, 60, 10, 155, 10], 'SectionView', "
@@ -24,13 +23,11 @@ TEST_F(ScriptedSheet, DrawsTheSameWhicheverWayItIsAsked) {
        "make().DefineSectionFromParent([-5, 0, 72, 30, 155, 30], 'SectionCut', 'Aligned', 1, top)"},
       {"section without parent",
        "sheet.MakeSectionFromPoints(0, 0, [-5, 30, 155, 30], 'SectionView', 'VekOffsetSectionProfile', 1, "
-       "top, '', "
-       "True, properties)",
+       "top, '', True, properties)",
        "make().DefineSectionOnPlane([-5, 30, 155, 30], 'Section', 'Offset', [0, 0, 0, 2, 0, 0, 0, 3, 0], 1)"},
       {"section of the front view, upwards",
        "sheet.MakeSectionFromPoints(0, 0, [30, -5, 30, 60], 'SectionView', 'VekOffsetSectionProfile', 0, "
-       "front, "
-       "'', True, properties)",
+       "front, '', True, properties)",
        "sheet.MakeSectionFromSketch(0, 0, [model], [30, -5, 30, 60], 'SectionView', "
        "'VekOffsetSectionProfile', "
        "FRONT, -1, '', True, properties)"},
