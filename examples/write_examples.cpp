@@ -12,11 +12,8 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <GeomAPI_Interpolate.hxx>
-#include <GeomAPI_PointsToBSplineSurface.hxx>
-#include <Geom_BSplineSurface.hxx>
 #include <Interface_Static.hxx>
 #include <STEPControl_Writer.hxx>
-#include <TColgp_Array2OfPnt.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS_Shell.hxx>
@@ -51,14 +48,6 @@ TopoDS_Shape MakeKnob() {
   loft.AddWire(MakeWavyLoop(40, 32, 3));
   loft.Build();
   return loft.Shape();
-}
-
-// A curved sheet without thickness.
-TopoDS_Shape MakeSheet() {
-  TColgp_Array2OfPnt points(1, 6, 1, 6);
-  for (int i = 1; i <= 6; ++i)
-    for (int j = 1; j <= 6; ++j) points.SetValue(i, j, gp_Pnt(i * 20, j * 20, 8 * std::sin(i) * std::cos(j)));
-  return BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1.0e-6).Face();
 }
 
 // A box whose faces only touch: each has edges of its own.
@@ -132,7 +121,6 @@ int main(int count, char** arguments) {
     return 1;
   }
   Write(MakeKnob(), folder + "knob.step", "Knob");
-  Write(MakeSheet(), folder + "sheet.step", "Sheet");
   Write(MakeLooseBox(), folder + "loose_box.step", "Box");
   Write(MakeWedge(), folder + "wedge.step", "Wedge");
   Write(MakeShaft(), folder + "shaft.step", "Shaft");

@@ -71,11 +71,11 @@ class Finder {
 }  // namespace
 
 void AddAnnotationViews(Drawing& drawing) {
-  const std::size_t before = drawing.CountViews();
+  const std::size_t before = drawing.GetViews().size();
   VekIPLMNavOccurrence_var root;
   VekIDftGenRootOccurrenceMgt_var(drawing.GetModel())->GetRootOccurrence(root.Receive());
   Finder(drawing).Visit(root, {});
-  if (drawing.CountViews() == before)
+  if (drawing.GetViews().size() == before)
     throw Refusal("The model has no annotation views: leave --annotations out.");
 }
 

@@ -5,6 +5,7 @@
 
 #include "host/error_list.h"
 #include "host/kept_drawing.h"
+#include "host/names.h"
 #include "host/refusal.h"
 #include "platform/check_clean/check_clean.h"
 #include "platform/drafting/drawing_model.h"
@@ -15,6 +16,8 @@
 #include "platform/features/feature.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/products/assembly.h"
+
+namespace fs = std::filesystem;
 
 // ---- Views that lack something ----
 
@@ -30,23 +33,32 @@ static bool CanBeOpened(const VekUnicodeString& file) {
   }
 }
 
-// Without their folder, which may have been moved since. Of a large assembly hundreds may be away.
-static std::string ListNames(const std::vector<VekUnicodeString>& files) {
-  constexpr std::size_t kMost = 10;
-  std::string names;
-  for (std::size_t i = 0; i < std::min(files.size(), kMost); ++i)
-    names += (i ? ", " : "") + std::filesystem::path(files[i].ToStdString()).filename().string();
-  return files.size() > kMost ? names + " and " + std::to_string(files.size() - kMost) + " more" : names;
+// Missing or damaged.
+static std::vector<VekUnicodeString> ListLostFiles(const VekIDftView_var& view, const fs::path& folder) {
+  const auto shown = VekGetGenerated<VekIInstance>(view);
+  if (!shown) return {};
+  const VekUnicodeString product = (folder / kKeptProduct).c_str();
+  if (const VekIValue_var isBroken = Ask(shown, "IsLinkBroken"); isBroken && isBroken->AsBoolean())
+    return CanBeOpened(product) ? std::vector<VekUnicodeString>() : std::vector{product};
+  const VekIValue_var root = Ask(shown, "PrdLink");
+  return VekProductServices::ListMissingParts(VekIPrdObject_var(root ? root->AsObject() : nullptr));
 }
 
-static std::string NameMissingFiles(const VekIDftView_var& view, const std::string& product) {
-  const auto shown = VekGetGenerated<VekIInstance>(view);
-  if (!shown) return "";
-  if (const VekIValue_var isBroken = Ask(shown, "IsLinkBroken"); isBroken && isBroken->AsBoolean())
-    return CanBeOpened(product.c_str()) ? "" : kKeptProduct;
-  const VekIValue_var root = Ask(shown, "PrdLink");
-  return ListNames(
-      VekProductServices::ListMissingParts(VekIPrdObject_var(root ? root->AsObject() : nullptr)));
+// Files are known by where they were when they were kept: the folder may have been moved since.
+static std::string AdviseOnFiles(const std::vector<VekUnicodeString>& lost, const fs::path& folder) {
+  std::vector<std::string> missing, damaged;
+  for (const VekUnicodeString& file : lost) {
+    const fs::path name = fs::path(file.ToStdString()).filename();
+    std::error_code error;
+    (fs::exists(folder / name, error) ? damaged : missing).push_back(name);
+  }
+  std::string advice;
+  if (!missing.empty())
+    advice = "Put this back into " + folder.filename().string() + ": " + ListNames(missing) + ". ";
+  if (!damaged.empty())
+    advice += "This is damaged in " + folder.filename().string() + ": " + ListNames(damaged) +
+              ". Put a sound copy in its place. ";
+  return advice.empty() ? "" : advice + "Until then the view stays as it is.";
 }
 
 static void TellWhatIsOutOfDate(const VekListValVekISpecObject_var& views) {
@@ -73,16 +85,14 @@ static void TellWhatViewsLack(const VekDocument_var& drawing) {
   VekIDrwGenerativeToolBox_var toolbox;
   if (!views.Size() || FAILED(VekCreateVekIDrwGenerativeToolBox(toolbox.Receive()))) return;
   toolbox->OpenViewSpec(views, &found);
-  const std::string product =
-      std::filesystem::path(drawing->GetPath().ToStdString()).replace_filename(kKeptProduct);
+  const fs::path folder = fs::absolute(drawing->GetPath().ToStdString()).lexically_normal().parent_path();
   std::vector<VekDrwViewError_var> errors;
   for (const VekBaseUnknown_var& object : found) {
     auto* error = VekSysDynamicCast<VekDrwViewError>(object);
     if (!error) continue;
     errors.emplace_back(error);
-    if (const std::string files = NameMissingFiles(error->GetView(), product); !files.empty())
-      error->SetMoreInfo("Put this back beside the drawing: " + files +
-                         ". Until then the view stays as it is.");
+    const std::string advice = AdviseOnFiles(ListLostFiles(error->GetView(), folder), folder);
+    if (!advice.empty()) error->SetMoreInfo(advice.c_str());
   }
   ListErrors(errors, VekLoadErrors);
   if (errors.empty()) TellWhatIsOutOfDate(features);

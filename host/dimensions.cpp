@@ -3,12 +3,17 @@
 #include <set>
 
 #include "dimensions/generation_record.h"
+#include "host/marks.h"
 #include "host/refusal.h"
 #include "host/sheet_room.h"
+#include "host/view_places.h"
 #include "platform/annotation/constraints.h"
 #include "platform/annotation/dimension_layout.h"
+#include "platform/annotation/generated_dimensions.h"
 #include "platform/drafting/dimensions_scripting.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
+#include "platform/features/fields.h"
 #include "platform/part/features.h"
 #include "platform/products/occurrences.h"
 
@@ -41,7 +46,8 @@ void CheckHasSizes(Drawing& drawing) {
     throw Refusal("The model has no sizes of its own, as parts from STEP files: leave --dimensions out.");
 }
 
-void ShowTolerances(const VekISheet_var& sheet) {
+// Those that the designer gave show with the sizes, which a sheet does only when it is told to.
+static void ShowTolerances(const VekISheet_var& sheet) {
   const VekISpecObject_var feature = sheet;
   VekIDrwGenDim_var options;
   if (FAILED(VekGenDimEarlyServices::CreateGenDim(feature->GetFeatContainer(), VekIDrwGenDim::ClassId(),
@@ -62,4 +68,63 @@ VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outl
   const VekMathVector2D low = place.GetLow() - outline.GetLow(), high = place.GetHigh() - outline.GetHigh();
   return {{std::min(0.0, low.GetX()), std::min(0.0, low.GetY())},
           {std::max(0.0, high.GetX()), std::max(0.0, high.GetY())}};
+}
+
+// ---- Those of a sheet ----
+
+static void ShowHiddenLines(DrawnView& view, bool isShown) {
+  VekGetGenerated<VekIDftGenView>(view.view)->SetHiddenLinesMode(isShown);
+  view.Compute();
+}
+
+static bool IsCut(const DrawnView& view) {
+  const VekIGenerSpec_var parameters = view.view;
+  return parameters->GetSection() || parameters->GetBreakout();
+}
+
+// The isometric view shows slanted ones in full length, too, but nobody looks for sizes there.
+static void GenerateDimensions(Drawing& drawing) {
+  const VekFields isometric(drawing.GetMainView(kIsometricPlace).view);
+  isometric.SetBoolean("Locked", true);
+  VekIGenDimSheet_var(drawing.GetSheet())->GenerateDimensions();
+  isometric.SetBoolean("Locked", false);
+}
+
+// Those that cut views lack, when this one shows them with its hidden lines.
+static void MoveDimensionsTo(DrawnView& to, Drawing& drawing) {
+  const VekIView_var view = to.view;
+  const int count = view->GetDimensions().Size();
+  bool hadHiddenLines = false;
+  VekGetGenerated<VekIDftGenView>(to.view)->GetHiddenLinesMode(&hadHiddenLines);
+  if (!hadHiddenLines) ShowHiddenLines(to, true);
+  GenerateDimensions(drawing);
+  if (!hadHiddenLines && view->GetDimensions().Size() == count) ShowHiddenLines(to, false);
+}
+
+// Sizes may end at edges that their view hides: it shows them then. A cut may have taken them away: these
+// look for another view that shows them.
+static void ShowMeasuredEdges(Drawing& drawing) {
+  for (DrawnView& view : drawing.GetViews())
+    if (!IsCut(view) && VekHasDimensionsOfUnseenEdges(VekIView_var(view.view))) ShowHiddenLines(view, true);
+  for (const DrawnView& cut : drawing.GetViews())
+    for (const SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) {
+      DrawnView& other = drawing.GetMainView(place);
+      if (IsCut(cut) && !IsCut(other) && VekHasDimensionsOfUnseenEdges(VekIView_var(cut.view)))
+        MoveDimensionsTo(other, drawing);
+    }
+}
+
+void AddDimensions(Drawing& drawing, ViewPlaces& places) {
+  ShowTolerances(drawing.GetSheet());
+  GenerateDimensions(drawing);
+  ShowMeasuredEdges(drawing);
+  places.MakeRoomForDimensions();
+  VekListValVekIView_var marked;
+  for (const DrawnView& view : drawing.GetViews())
+    if (const VekIView_var drawn = view.view; drawn->GetCallouts().Size()) marked.Append(drawn);
+  if (!marked.Size()) return;
+  // They go around the letters of marks, farther out than before.
+  PlaceLetters(drawing.GetSheet());
+  for (const VekIView_var& view : marked) VekLayOutDimensions(view);
+  places.MakeRoomForDimensions();
 }

@@ -3,10 +3,13 @@
 
 #include "host/drawing.h"
 
+class ViewPlaces;
+
 // Refuses a model that has none, as those from STEP files.
 void CheckHasSizes(Drawing& drawing);
-// Those that the designer gave show with the sizes, which a sheet does only when it is told to.
-void ShowTolerances(const VekISheet_var& sheet);
+// Each size in the view that shows it best. The views must be computed: they make room, and show hidden lines
+// where sizes end at them.
+void AddDimensions(Drawing& drawing, ViewPlaces& places);
 // What they cover of the sheet; empty without any.
 VekMathBox2D GetPlaceOfDimensions(const VekIDftView_var& view);
 // What they need of the sheet around the view, in millimetres there, beyond the usual gap.

@@ -29,6 +29,11 @@ struct DrawnView : SheetView {
   std::vector<VekMathBox2D> leftOut;  // by its breaks
   bool isComputed = false;            // as it is to be
   bool hasFailed = false;             // a cross around its origin is all that it shows
+
+  // False when it stays incomplete.
+  bool Compute();
+  // Breaks and raster views are drawn for one scale: that of the sheet is known late.
+  bool IsToBeComputed() const;
 };
 
 class Drawing;
@@ -71,7 +76,8 @@ class Drawing {
   DrawnView& GetMainView(SheetPlace place);
   // Takes a new view in. Where it stands and what it shows can be said until all steps are done.
   DrawnView& AddView(const VekIDftView_var& view, const std::string& name, SheetPlace place = kOtherPlace);
-  std::size_t CountViews() const { return views_.size(); }
+  // In the order in which they are computed.
+  std::deque<DrawnView>& GetViews() { return views_; }
   // What the model fills in space.
   const VekMathBox& GetExtent() const { return model_; }
   // In the view's own coordinates.
@@ -85,28 +91,6 @@ class Drawing {
  private:
   bool MeasureModel(double firstBreak);
   bool PlaceOrigin(const DrawnView& view, double firstBreak);
-  double GetScale() const { return VekFields(sheet_).GetDouble("Scale", 1); }
-  void LayOut();
-  std::vector<VekMathPoint2D> ListEnds(const DrawnView& view) const;
-  // Of views by the marks in them.
-  void ClearOutlines() const;
-  void MoveArrowsOut() const;  // those of auxiliary views alone
-  VekMathBox2D GetUnbrokenOutline(const DrawnView& view) const;
-  std::vector<SheetView::Surrounding> ListMarks(const DrawnView& view) const;
-  bool MeasureSurroundings();
-  // The view in which a derived one is marked, or null.
-  const DrawnView* FindMarked(const DrawnView& view) const;
-  std::vector<Spot> ListSpots(const DrawnView& view) const;
-  VekMathBox2D FindSpots(const DrawnView& view, const VekMathPoint2D& around) const;
-  void AddDimensions();
-  void GenerateDimensions();
-  void ShowMeasuredEdges();
-  void MoveDimensionsTo(DrawnView& to);
-  void MakeRoomForDimensions(double leastScale);
-  void LayOutWithDimensions(double least);
-  void MoveToPosition(const DrawnView& view) const;
-  // On the sheet, over the middle of what the view shows.
-  VekMathPoint2D FindTop(const DrawnView& view) const;
 
   VekIPrdObject_var product_;
   VekDocument_var document_;

@@ -38,10 +38,15 @@ static bool IsOfDrawing(const fs::path& file) {
   return IsDocumentFile(file) && (name == kSheets || name == kKeptProduct || std::isdigit(name[0]));
 }
 
-// Another save may have replaced the drawing just now.
-static bool IsGone(const fs::path& file) {
-  std::error_code ignored;
-  return !fs::exists(fs::symlink_status(file, ignored));
+// Another program may put its drawing there just now: then files go, and others come.
+static bool IsStrange(const fs::path& file) {
+  std::error_code error;
+  return !IsOfDrawing(file) && fs::exists(fs::symlink_status(file, error)) && !IsOfDrawing(file);
+}
+
+// Whoever protects a drawing wants to keep it, though its folder could be moved aside.
+static void CheckMayBeReplaced(const fs::path& file, const std::string& folder) {
+  if (access(file.c_str(), W_OK) != 0 && errno != ENOENT) RefuseFolder(folder, errno);
 }
 
 void CheckDrawingFolder(const std::string& folder) {
@@ -49,10 +54,12 @@ void CheckDrawingFolder(const std::string& folder) {
   if (NewFolder(place).GetName().empty()) RefuseFolder(folder, errno);
   std::error_code error;
   if (!fs::exists(place, error)) return;
-  if (access(place.c_str(), W_OK) != 0) RefuseFolder(folder, errno);
-  for (fs::directory_iterator file(place, error), end; !error && file != end; file.increment(error))
-    if (!IsOfDrawing(*file) && !IsGone(*file))
+  CheckMayBeReplaced(place, folder);
+  for (fs::directory_iterator file(place, error), end; !error && file != end; file.increment(error)) {
+    if (IsStrange(*file))
       throw Refusal(folder + " holds other files, which would be lost. Choose another name for the drawing.");
+    CheckMayBeReplaced(*file, folder);
+  }
   if (error) RefuseFolder(folder, error.value());
 }
 
@@ -89,7 +96,14 @@ void KeepDrawing(const VekDocument_var& drawing, const VekIPrdObject_var& model,
   CheckDrawingFolder(folder);
   NewFolder complete(FindPlace(folder));
   if (complete.GetName().empty()) RefuseFolder(folder, errno);
-  SaveAll(drawing, model, complete.GetName());
+  try {
+    SaveAll(drawing, model, complete.GetName());
+  } catch (const VekErrorPtr<VekDocumentError>& error) {  // names a folder that nobody knows
+    std::string reason = error->GetNLSMessage().ToStdString();
+    if (const std::size_t at = reason.find(complete.GetName()); at != std::string::npos)
+      reason.replace(at, complete.GetName().size(), folder);
+    throw Refusal(reason);
+  }
   if (const std::error_code error = complete.TakePlace()) RefuseFolder(folder, error.value());
 }
 

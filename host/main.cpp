@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <exception>
 #include <filesystem>
 
@@ -34,6 +35,9 @@ static void CheckPlace(const Request& request) {
                     "for the drawing.");
   if (IsDocumentFile(drawing))
     throw Refusal(drawing + " holds a saved model or drawing, which would be lost. Choose another name.");
+  if (!VekSheetPrinter::HasFormat(drawing.c_str()))
+    throw Refusal("\"" + drawing + "\" tells no format: end it with .svg, .pdf or .png, or with " +
+                  kKeptDrawing + " to keep the drawing with its model.");
   if (const VekUnicodeString problem = VekSheetPrinter::FindProblem(drawing.c_str()); !problem.IsEmpty())
     throw Refusal(problem.ConvertToChar());
 }
@@ -114,18 +118,34 @@ static void OpenClosedStreams() {
     if (fcntl(stream, F_GETFD) < 0) open("/dev/null", O_RDWR);  // takes the lowest number that is free
 }
 
+static void TellWhyNot(const char* reason) {
+  std::fprintf(stderr, "The drawing can't be made: %s. Close other programs, then try again.\n", reason);
+}
+
+// Libraries that find no room for another thread end the program without asking.
+[[noreturn]] static void GiveUp() {
+  try {
+    if (const std::exception_ptr reason = std::current_exception()) std::rethrow_exception(reason);
+  } catch (const std::exception& error) {
+    TellWhyNot(error.what());
+    std::_Exit(1);
+  } catch (...) {  // a fault of the program
+  }
+  std::abort();
+}
+
 int main(int count, char** arguments) {
+  std::set_terminate(GiveUp);
   OpenClosedStreams();
-  const std::string usage = DescribeUsage(ListOptions());
   Request request;
   try {
     request = ReadArguments({arguments + 1, arguments + count}, ListOptions());
   } catch (const Refusal& refusal) {
-    std::fprintf(stderr, "%s\n%s", refusal.what(), usage.c_str());
+    std::fprintf(stderr, "%s ./draw --help says more.\n", refusal.what());
     return 1;
   }
   if (request.help) {
-    std::fputs(usage.c_str(), stdout);
+    std::fputs(DescribeUsage(ListOptions()).c_str(), stdout);
     return 0;
   }
   try {
@@ -135,8 +155,7 @@ int main(int count, char** arguments) {
   } catch (const VekErrorPtr<VekError>& error) {
     std::fprintf(stderr, "%s\n", error->GetNLSMessage().ConvertToChar());
   } catch (const std::exception& error) {  // no memory, or no thread
-    std::fprintf(stderr, "The drawing can't be made: %s. Close other programs, then try again.\n",
-                 error.what());
+    TellWhyNot(error.what());
   }
   return 1;
 }

@@ -66,11 +66,16 @@ static std::error_code ReplaceInTwoSteps(const fs::path& target, const fs::path&
   return error;
 }
 
-// In one step, so that the name leads to a complete folder whenever the program is stopped.
+// In one step, so that the name leads to a complete folder whenever the program is stopped. Where there was
+// none, another program may put one first.
+static bool ReplaceAtOnce(const fs::path& target, const fs::path& complete) {
+  for (const unsigned way : {RENAME_EXCHANGE, RENAME_NOREPLACE, RENAME_EXCHANGE})
+    if (renameat2(AT_FDCWD, complete.c_str(), AT_FDCWD, target.c_str(), way) == 0) return true;
+  return false;
+}
+
 std::error_code NewFolder::TakePlace() {
-  const bool isExchanged =
-      renameat2(AT_FDCWD, name_.c_str(), AT_FDCWD, target_.c_str(), RENAME_EXCHANGE) == 0;
-  if (!isExchanged)
+  if (!ReplaceAtOnce(target_, name_))
     if (const std::error_code error = ReplaceInTwoSteps(target_, name_)) return error;
   ClearAbandoned(target_);
   return {};

@@ -1,5 +1,6 @@
 #include "host/only_parts.h"
 
+#include "host/names.h"
 #include "host/refusal.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
@@ -26,7 +27,7 @@ static VekBaseUnknown_var FindOrMakeFilter(const VekIPrdObject_var& model, const
   VekListValVekBaseUnknown_var places;
   if (VekIDftGenRootOccurrenceMgt_var holder = model; holder) holder->GetRootOccurrence(root.Receive());
   if (root) AddPlaces(root, name.c_str(), places);
-  if (!places.Size()) throw Refusal("The model has no part of the name \"" + name + "\".");
+  if (!places.Size()) RefusePart(model, name);
   return VekChoiceServices::AddFilter(model, name.c_str(), places);
 }
 

@@ -6,6 +6,7 @@
 #include "host/derived_views.h"
 #include "host/dimensions.h"
 #include "host/front_view.h"
+#include "host/kept_drawing.h"
 #include "host/only_parts.h"
 #include "host/options.h"
 #include "host/section.h"
@@ -50,11 +51,17 @@ static void BreakFrontView(const std::string& text, Request& request) {
   Calls(AddBreak)(text, request);
 }
 
+// The shell completes the names of folders with a slash.
+static void NameDrawing(const std::string& file, Request& request) {
+  const std::string name = file.substr(0, file.find_last_not_of('/') + 1);
+  request.drawing = name.ends_with(kKeptDrawing) ? name : file;
+}
+
 const std::vector<Option>& ListOptions() {
   static const std::vector<Option> options = {
       {"-o", "FILE",
        "the drawing: .svg, .pdf or .png, or .drawing to keep it (drawing.svg when nothing is said)",
-       [](const std::string& file, Request& request) { request.drawing = file; }},
+       NameDrawing},
       {"--script", "FILE", "let this Python file draw the sheet, instead of the usual views",
        [](const std::string& file, Request& request) { request.script = file; }},
       {"--section", "X,Y,X,Y…",
@@ -82,7 +89,8 @@ const std::vector<Option>& ListOptions() {
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},
       {"--raster", "",
-       "find out what can be seen on a grid instead of exactly: for many equal parts with intricate faces",
+       "find out what can be seen on a grid instead of exactly: for many equal parts with intricate faces; "
+       "leaves out threads seen from the side, and may lack what is finer than the grid",
        Calls(DrawWithRasterEngine)},
       {"--clean", "RULE", "mend what this rule finds in a drawing that was kept",
        [](const std::string& rule, Request& request) {

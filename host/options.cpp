@@ -12,6 +12,7 @@ static const Option* Find(const std::vector<Option>& options, const std::string&
 
 static void Read(const Option& option, const std::string& value, Request& request) {
   try {
+    if (value.empty() && !option.value.empty()) throw Refusal("\"\" is empty.");
     option.read(value, request);
   } catch (const Refusal& reason) {
     throw Refusal("Write " + option.name + " " + option.value + ". " + reason.what());
@@ -23,17 +24,23 @@ Request ReadArguments(const std::vector<std::string>& arguments, const std::vect
   std::vector<std::pair<const Option*, std::string>> given;
   for (std::size_t i = 0; i < arguments.size(); ++i) {
     const std::string& argument = arguments[i];
+    const std::size_t equals = argument.starts_with("--") ? argument.find('=') : std::string::npos;
+    const std::string name = argument.substr(0, equals);
     if (argument == "-h" || argument == "--help") {
       request.help = true;
       return request;
     }
-    if (const Option* option = Find(options, argument)) {
-      const bool takesValue = !option->value.empty();
-      if (takesValue && (i + 1 == arguments.size() || Find(options, arguments[i + 1])))
-        throw Refusal("Write " + option->name + " " + option->value + ".");
-      given.emplace_back(option, takesValue ? arguments[++i] : "");
+    if (const Option* option = Find(options, name)) {
+      const bool takesValue = !option->value.empty(), hasValue = equals != std::string::npos;
+      if (hasValue && !takesValue) throw Refusal("Write " + name + " alone: it takes no value.");
+      if (takesValue && !hasValue && (i + 1 == arguments.size() || Find(options, arguments[i + 1])))
+        throw Refusal("Write " + name + " " + option->value + ".");
+      if (hasValue)
+        given.emplace_back(option, argument.substr(equals + 1));
+      else
+        given.emplace_back(option, takesValue ? arguments[++i] : "");
     } else if (argument.size() > 1 && argument[0] == '-') {
-      throw Refusal("There is no option " + argument + ".");
+      throw Refusal("There is no option " + name + ".");
     } else if (argument.empty()) {
       throw Refusal("The name of the model is empty. Leave it out to draw the example.");
     } else if (!request.model.empty()) {

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -84,17 +85,17 @@ struct Claim {
   }
 };
 
+// Those that may stand elsewhere than in their usual place: the isometric view, which is in line with no
+// other one, and views that follow a parent, since arrows and letters lead to them, too.
+using FreeViews = std::set<const SheetView*>;
+
 // All views at one scale, as close together as the gap allows. Where on the sheet this group stands is left
 // for last.
 class Arrangement {
  public:
-  // What the isometric view shows is in line with no other view, so it may stand elsewhere than in its
-  // corner.
-  enum Isometric { kInCorner, kAnywhere };
-
-  Arrangement(const std::vector<SheetView*>& views, Isometric isometric, double scale, const Size& room,
+  Arrangement(const std::vector<SheetView*>& views, const FreeViews& free, double scale, const Size& room,
               const Size& gap)
-      : isometric_(isometric), scale_(scale), room_(room), gap_(gap) {
+      : free_(free), scale_(scale), room_(room), gap_(gap) {
     PlaceMainViews(views);
     for (SheetView* view : views)
       if (view->parent) Place(*view);
@@ -144,7 +145,7 @@ class Arrangement {
     // Once the sheet is full, the others need no place any more.
     if (!Fits(kRounding) || std::find(placed_.begin(), placed_.end(), &view) != placed_.end()) return;
     if (view.parent) Place(*view.parent);
-    PutAt(view.parent ? FindPlaceInLine(view) : FindRoom(view), view);
+    PutAt(view.parent && !free_.count(&view) ? FindPlaceInLine(view) : FindRoom(view), view);
   }
   VekMathPoint2D FindPlaceInLine(SheetView view) const;
   VekMathPoint2D FindRoom(SheetView view) const;
@@ -157,11 +158,9 @@ class Arrangement {
     return {};
   }
 
-  bool HasMainPlace(const SheetView& view) const {
-    return view.place < kMainPlaces && (view.place != kIsometricPlace || isometric_ == kInCorner);
-  }
+  bool HasMainPlace(const SheetView& view) const { return view.place < kMainPlaces && !free_.count(&view); }
 
-  Isometric isometric_;
+  const FreeViews& free_;
   double scale_;
   Size room_, gap_;
   std::vector<SheetView*> placed_;
@@ -198,10 +197,12 @@ void Arrangement::PlaceMainViews(const std::vector<SheetView*>& views) {
       }
       continue;
     }
+    const double oldRight = right, oldBelow = below;
     if (way.GetX() == 0)
       below -= lowerRight->GetYMax() + way.GetY() - upperLeft->GetYMin();
     else
       right += upperLeft->GetXMax() - lowerRight->GetXMin() - way.GetX();
+    if (!(right > oldRight || below < oldBelow)) break;  // lost in rounding: too large for any sheet
     first = 0;
     second = 1;
   }
@@ -225,7 +226,9 @@ VekMathPoint2D Arrangement::FindPlaceInLine(SheetView view) const {
     const double way =
         std::min(distance(alongX, moved.GetXMin(), moved.GetXMax(), other->GetXMin(), other->GetXMax()),
                  distance(alongY, moved.GetYMin(), moved.GetYMax(), other->GetYMin(), other->GetYMax()));
+    const VekMathVector2D before = move;
     move = move + VekMathVector2D(alongX, alongY) * way;
+    if (move == before) break;  // as above
   }
   return VekMathPoint2D() + move;
 }
@@ -314,12 +317,18 @@ std::vector<VekMathBox2D> ListCentringMarks(double sheetWidth, double sheetHeigh
           {{x - kHalfWidth, top - kCentringMark}, {x + kHalfWidth, top}}};
 }
 
+static bool FitAt(double scale, const std::vector<SheetView*>& views, const FreeViews& free,
+                  const Size& room) {
+  return Arrangement(views, free, scale, room, {kLeastGap, kLeastGap}).Fits(kRounding);
+}
+
 // The largest standard one at which all views fit.
-static double FindScale(const std::vector<SheetView*>& views, Arrangement::Isometric isometric,
-                        const Size& room) {
+static double FindScale(const std::vector<SheetView*>& views, const FreeViews& free, const Size& room) {
   const double longest = FindLongestSide(views);
-  double scale = longest > 0 && std::isfinite(longest) ? RoundDownToStandardScale(room.x / longest) : 1;
-  while (!Arrangement(views, isometric, scale, room, {kLeastGap, kLeastGap}).Fits(kRounding)) {
+  if (!std::isfinite(longest))
+    throw Refusal("The model has no end. Repair it in the program that it comes from.");
+  double scale = longest > 0 ? RoundDownToStandardScale(room.x / longest) : 1;
+  while (!FitAt(scale, views, free, room)) {
     if (!(scale * longest > 1))
       throw Refusal(std::to_string(views.size()) + " views are too many for one sheet: ask for fewer.");
     scale = RoundDownToStandardScale(scale * 0.9);
@@ -327,23 +336,44 @@ static double FindScale(const std::vector<SheetView*>& views, Arrangement::Isome
   return scale;
 }
 
+// Only a larger scale is worth an unusual place: all that can stand in the usual one do.
+static FreeViews ChooseFreeViews(const std::vector<SheetView*>& views, const Size& room) {
+  FreeViews isometric, inLine, all, best;
+  for (const SheetView* view : views) {
+    if (view->place == kIsometricPlace) isometric.insert(view);
+    if (view->parent) inLine.insert(view);
+  }
+  all = isometric;
+  all.insert(inLine.begin(), inLine.end());
+  double largest = FindScale(views, {}, room);
+  for (const FreeViews& free : {isometric, inLine, all})
+    if (const double scale = FindScale(views, free, room); scale > largest) {
+      largest = scale;
+      best = free;
+    }
+  for (const SheetView* view : views) {
+    FreeViews fewer = best;
+    if (fewer.erase(view) && FitAt(largest, views, fewer, room)) best = fewer;
+  }
+  return best;
+}
+
 double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, double sheetHeight) {
-  const VekMathBox2D free = GetRoomOnSheet(sheetWidth, sheetHeight);
-  const VekMathVector2D sizeOfRoom = free.GetHigh() - free.GetLow();
+  const VekMathBox2D area = GetRoomOnSheet(sheetWidth, sheetHeight);
+  const VekMathVector2D sizeOfRoom = area.GetHigh() - area.GetLow();
   const Size room{sizeOfRoom.GetX(), sizeOfRoom.GetY()};
-  const double inCorner = FindScale(views, Arrangement::kInCorner, room),
-               scale = std::max(inCorner, FindScale(views, Arrangement::kAnywhere, room));
-  const Arrangement::Isometric isometric = scale > inCorner ? Arrangement::kAnywhere : Arrangement::kInCorner;
+  const FreeViews free = ChooseFreeViews(views, room);
+  const double scale = FindScale(views, free, room);
 
   // What room is left is shared out between and around the views: evenly, then what one direction still has.
   // One direction is full then: the last digit must not make it overflow.
   constexpr double kLastDigit = 1e-10;
   auto fits = [&](double gapX, double gapY, double tolerance) {
-    return Arrangement(views, isometric, scale, room, {gapX, gapY}).Fits(tolerance);
+    return Arrangement(views, free, scale, room, {gapX, gapY}).Fits(tolerance);
   };
   const double gap = FindWidestGap(kLeastGap, room.y, [&](double wider) { return fits(wider, wider, 0); });
   const double gapX = FindWidestGap(gap, room.x, [&](double wider) { return fits(wider, gap, kLastDigit); });
   const double gapY = FindWidestGap(gap, room.y, [&](double wider) { return fits(gapX, wider, kLastDigit); });
-  Arrangement(views, isometric, scale, room, {gapX, gapY}).MoveMiddleTo(free.GetLow() + sizeOfRoom / 2);
+  Arrangement(views, free, scale, room, {gapX, gapY}).MoveMiddleTo(area.GetLow() + sizeOfRoom / 2);
   return scale;
 }

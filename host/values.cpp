@@ -5,12 +5,17 @@
 
 #include "host/refusal.h"
 
+// From the origin, in millimetres: 1000 km. No angle needs more, either.
+constexpr double kFarthest = 1e9;
+
 static double ReadNumber(const std::string& text) {
   double number = 0;
   const char* end = text.data() + text.size();
   const auto [rest, error] = std::from_chars(text.data(), end, number);
   if (error != std::errc() || rest != end || !std::isfinite(number))
     throw Refusal("\"" + text + "\" is no number.");
+  if (std::abs(number) > kFarthest)
+    throw Refusal("\"" + text + "\" is too large: no model reaches farther than 1e9.");
   return number;
 }
 
@@ -30,7 +35,6 @@ static std::vector<double> ReadNumbers(const std::string& text, std::size_t coun
 }
 
 void ReadValue(const std::string& text, std::string& name) {
-  if (text.empty()) throw Refusal("\"\" is no name.");
   name = text;
 }
 void ReadValue(const std::string& text, Angle& angle) {
@@ -57,9 +61,6 @@ void ReadValue(const std::string& text, ProfileLine& line) {
   const std::vector<double> numbers = ReadNumbers(text);
   if (numbers.size() < 4 || numbers.size() % 2)
     throw Refusal("\"" + text + "\" is no line: it takes two points at least, with two numbers each.");
-  constexpr double kFarthest = 1e9;
-  for (double number : numbers)
-    if (std::abs(number) >= kFarthest) throw Refusal("\"" + text + "\" runs farther than any model reaches.");
   line.clear();
   for (std::size_t i = 0; i < numbers.size(); i += 2) {
     const VekMathPoint2D point(numbers[i], numbers[i + 1]);

@@ -1,6 +1,6 @@
 #include "host/whole_parts.h"
 
-#include "host/refusal.h"
+#include "host/names.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/documents.h"
 
@@ -12,5 +12,5 @@ void KeepWhole(VekIPrdObject& model, const std::string& name) {
       VekProductServices::SetAttribute(VekIPrdObject_var(product), "E_DrwUncutInSections", true);
       isThere = true;
     }
-  if (!isThere) throw Refusal("The model has no part of the name \"" + name + "\".");
+  if (!isThere) RefusePart(&model, name);
 }

@@ -7,13 +7,6 @@
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/representations.h"
 
-static int TypeOfDimension(const VekIDimCst_var& constraint) {
-  const int type = constraint->GetTypeCode();
-  if (type == VekCstAngle) return VekDimAngle;
-  if (type != VekCstRadius && type != VekCstCylinder) return VekDimLength;
-  return VekGetShownRoundness(constraint).isDiameter ? VekDimDiameter : VekDimRadius;
-}
-
 class VekConstraintShape : public VekExtFeatureVisu {
   VEK_COMPONENT(VekConstraintShape, VekExtFeatureVisu)
  public:
@@ -36,7 +29,7 @@ class VekConstraintShape : public VekExtFeatureVisu {
     constexpr int kCentered = 4;
     const float at[] = {Narrow(middle.GetX()), Narrow(middle.GetY()), Narrow(middle.GetZ())};
     const double shown = value->GetStoredValue() * VekGetShownRoundness(constraint).factor;
-    const std::string text = vek::WriteSize(TypeOfDimension(constraint), shown);
+    const std::string text = vek::WriteSize(vek::GetDimensionType(constraint), shown);
     rep->AddGP(new Vek3DAnnotationTextGP(at, text.c_str(), kCentered), VekGraphicAttributeSet());
     VekShowObject(*rep, GetImpl(0));
     return rep;

@@ -72,16 +72,17 @@ VekDimMath* VekDimSolution::GetDimMath(int index) const {
 
 VekShownRoundness VekGetShownRoundness(const VekIDimCst_var& constraint) {
   const int type = constraint->GetTypeCode();
-  if (type != VekCstRadius && type != VekCstCylinder) return {false, 1};
-  int radiusOrDiameter = 0;
-  constraint->GetIntegerAttribute(0x4000, radiusOrDiameter);
-  if (type == VekCstCylinder && radiusOrDiameter >= 2) return {true, 1};
-  // The radius of a cylinder that is looked at from the side.
-  const VekICstInternal_var kept = constraint;
-  const VekISpecObject_var value = kept ? kept->GetValueFeature() : VekISpecObject_var();
-  const bool isOfCylinder =
-      type == VekCstCylinder || (value && value->GetType() == VekCstVal_Type_CylinderRadius);
-  if (isOfCylinder && !constraint->GetBooleanMode()) return {true, 2};
+  bool isRadiusOfCylinder = type == VekCstCylinder;
+  if (type == VekCstCylinder) {
+    int radiusOrDiameter = 0;
+    constraint->GetIntegerAttribute(VekCstRadiusOrDiameter, radiusOrDiameter);
+    if (radiusOrDiameter >= VekCstDiameter) return {true, 1};
+  } else if (const VekICstInternal_var kept = constraint; type == VekCstRadius || type == VekCstLength) {
+    const VekISpecObject_var value = kept ? kept->GetValueFeature() : VekISpecObject_var();
+    isRadiusOfCylinder = value && value->GetType() == VekCstVal_Type_CylinderRadius;
+  }
+  // From the side it shows both of its edges.
+  if (isRadiusOfCylinder && !constraint->GetBooleanMode()) return {true, 2};
   return {false, 1};
 }
 
@@ -108,6 +109,7 @@ class ConstraintMath {
   bool PutRing(const VekMathPlane& plane, VekDimMath& math) const;
   bool PutAngle(const VekMathVector& normal, VekDimMath& math) const;
   bool GetThreadAxis(VekMathAxis& axis) const;
+  std::optional<double> FindDrawnRadius() const;
   VekMathVector FindWayOut(const VekMathPoint& from, const VekMathVector& aside) const;
   double GetExcess(const VekMathPoint& point, const VekMathVector& way) const;
 
@@ -176,6 +178,15 @@ bool ConstraintMath::GetThreadAxis(VekMathAxis& axis) const {
   return thread && SUCCEEDED(thread->GetAxis(axis, ""));
 }
 
+// Of a thread: its hole or bolt may have changed since, and the view shows nothing beside them.
+std::optional<double> ConstraintMath::FindDrawnRadius() const {
+  const VekIPrtThreadStandard_var thread = VekISpecObject_var(constraint_)->GetFather();
+  if (!thread || !(thread->GetParameter() == constraint_->GetValueParameter())) return {};
+  const std::vector<VekThreadedFace> faces = VekIThreadedFaces_var(thread)->ListThreadedFaces();
+  if (faces.empty() || faces.front().diameterOfFace == 0) return {};
+  return (faces.front().inHole ? faces.front().drawnDiameter : faces.front().diameterOfFace) / 2;
+}
+
 // Of a hole or a thread, from where it begins.
 bool ConstraintMath::PutDepth(const VekMathVector& normal, VekDimMath& math) const {
   VekMathPoint from;
@@ -222,7 +233,7 @@ double ConstraintMath::GetExcess(const VekMathPoint& point, const VekMathVector&
 bool ConstraintMath::PutRound(const VekMathPlane& plane, VekDimMath& math) const {
   if (a_->kind == Element::kRing) return PutRing(plane, math);
   const auto [isDiameter, factor] = VekGetShownRoundness(constraint_);
-  const double radius = isDiameter ? value_ * factor / 2 : value_;
+  const double radius = FindDrawnRadius().value_or(isDiameter ? value_ * factor / 2 : value_);
   const double slope = std::abs(a_->direction * plane.GetNormal());
   if (a_->kind != Element::kRound) return false;
   if (slope > 1 - kStraight) {
@@ -268,8 +279,12 @@ bool ConstraintMath::PutAngle(const VekMathVector& normal, VekDimMath& math) con
   if (!angle) return false;
   for (const VekMathVector& side : angle->sides)
     if (std::abs(side * normal) > kStraight) return false;
-  const VekMathPoint ends[] = {a_->point + angle->sides[0] * a_->GetReach(angle->sides[0]),
-                               b_->point + angle->sides[1] * b_->GetReach(angle->sides[1])};
+  VekMathPoint ends[2];
+  for (int i : {0, 1}) {
+    const Element& element = i ? *b_ : *a_;
+    ends[i] = element.point + angle->sides[i] * element.GetReach(angle->sides[i]);
+    ends[i] = ends[i] - angle->sides[i] * GetExcess(ends[i], angle->sides[i]);  // a bore may end aslant
+  }
   double reach = 0;
   for (int i : {0, 1}) reach = std::max(reach, (ends[i] - angle->corner) * angle->sides[i]);
   reach += kLineDistance;

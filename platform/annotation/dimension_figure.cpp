@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "platform/annotation/constraints.h"
 #include "platform/annotation/dimensions.h"
 #include "platform/visualisation/primitives.h"
 
@@ -14,7 +15,8 @@ using Keys = DimensionKeys;
 // ---- Place ----
 
 DimensionPlace::DimensionPlace(const VekFields& dimension)
-    : isInSight(!dimension.GetBoolean(Keys::kOutOfSight)) {
+    : drawsCircle(dimension.GetBoolean(Keys::kDrawsCircle)),
+      isInSight(!dimension.GetBoolean(Keys::kOutOfSight)) {
   const VekRawColldouble xy = dimension.GetDoubles(Keys::kPoints), move = dimension.GetDoubles(Keys::kShift);
   if (xy.Size() < 8) return;
   from = {xy[1], xy[2]};
@@ -53,6 +55,21 @@ static std::string WriteNumber(double value) {
   text.erase(text.find_last_not_of('0') + 1);
   if (text.back() == '.') text.pop_back();
   return text == "-0" ? "0" : text;
+}
+
+int GetDimensionType(const VekIDimCst_var& constraint) {
+  if (VekGetShownRoundness(constraint).isDiameter) return VekDimDiameter;
+  switch (constraint->GetTypeCode()) {
+    case VekCstLength:
+      return VekDimLength;
+    case VekCstAngle:
+      return VekDimAngle;
+    case VekCstRadius:
+    case VekCstCylinder:
+      return VekDimRadius;
+    default:
+      return VekDimDistance;
+  }
 }
 
 std::string WriteSize(int type, double value) {
@@ -119,11 +136,12 @@ bool DimensionFigure::IsTextSlanted() const {
 std::vector<DimensionFigure::Line> DimensionFigure::ListArcPieces() const {
   constexpr int kPieces = 16;
   std::vector<Line> pieces;
-  const auto at = [&](int i) {
+  const auto at = [](const Arc& arc, int i) {
     const double angle = arc.start + arc.sweep * i / kPieces;
     return arc.center + VekMathVector2D(std::cos(angle), std::sin(angle)) * arc.radius;
   };
-  for (int i = 0; arc.radius > 0 && i < kPieces; ++i) pieces.push_back({at(i), at(i + 1)});
+  for (const Arc& arc : {this->arc, circle})
+    for (int i = 0; arc.radius > 0 && i < kPieces; ++i) pieces.push_back({at(arc, i), at(arc, i + 1)});
   return pieces;
 }
 
@@ -149,6 +167,8 @@ DimensionFigure::DimensionFigure(const DimensionText& dimension, const Dimension
     DrawLeader(place);
   else
     DrawLine(place, VekDimIsRadius(dimension.type));
+  if (place.drawsCircle && VekDimIsDiameter(dimension.type) && place.IsOnCircle())
+    circle = {place.from + (place.to - place.from) * 0.5, place.from.DistanceTo(place.to) / 2, 0, 2 * VekPI};
 }
 
 // Heads that have no room between the extension lines stand outside of them, and so does a text that is too
@@ -188,6 +208,7 @@ void DimensionFigure::DrawLine(const DimensionPlace& place, bool isRadius) {
 
 // The text stands level at the far end.
 void DimensionFigure::DrawLeader(const DimensionPlace& place) {
+  if (place.from.DistanceTo(place.to) == 0) return;
   const double side = place.leader < 0 ? -1 : 1;
   const VekMathVector2D away = (place.to - place.from) * (side / place.from.DistanceTo(place.to));
   const VekMathPoint2D corner = place.to + away * (std::abs(place.leader) * paper_);

@@ -8,6 +8,8 @@
 #include "platform/features/fields.h"
 #include "platform/math/basics.h"
 
+VEK_HANDLES(VekIDimCst);
+
 namespace vek {
 
 // Attributes of a dimension.
@@ -27,10 +29,13 @@ struct DimensionKeys {
   static constexpr char kThreadText[] = "ThreadText";  // as the thread told it last
   static constexpr char kCount[] = "Count";            // of equal places that it stands for
   static constexpr char kTolerance[] = "Tolerance";
+  static constexpr char kDrawsCircle[] = "DrawsCircle";  // that it measures: the view shows none
   // Its part is hidden, say: nothing is drawn until the view shows again what is measured.
   static constexpr char kOutOfSight[] = "OutOfSight";
 };
 
+// A VekDrwDimType: how a drawing shows the constraint.
+int GetDimensionType(const VekIDimCst_var& constraint);
 // "⌀6.6", "R8", "45°"
 std::string WriteSize(int dimensionType, double value);
 
@@ -61,6 +66,7 @@ struct DimensionPlace {
   double leader = 0;
   double turn = 0;  // of the view on its sheet, which whoever draws it tells: texts are read there
   bool isComplete = false;
+  bool drawsCircle = false;
   bool isInSight = true;  // written by whoever reads what is measured
   bool IsDrawn() const { return isComplete && isInSight; }
 };
@@ -89,7 +95,8 @@ struct DimensionFigure {
   };
   std::vector<Line> lines;
   std::vector<Head> heads;
-  Arc arc;  // without radius where there is none
+  Arc arc;     // without radius where there is none
+  Arc circle;  // that is measured, where nothing else shows it
   std::string text;
   VekMathPoint2D textMiddle;  // of its base line
   double textAngle = 0;       // in the view
@@ -97,8 +104,8 @@ struct DimensionFigure {
   VekMathBox2D GetTextBox() const;
   // Around the text, with room on all sides.
   std::vector<VekMathPoint2D> ListTextCorners(double room = 0) const;
-  bool IsTextSlanted() const;  // on the page of the view
-  std::vector<Line> ListArcPieces() const;
+  bool IsTextSlanted() const;               // on the page of the view
+  std::vector<Line> ListArcPieces() const;  // with those of the circle
 
  private:
   void DrawLine(const DimensionPlace& place, bool isRadius);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
+#include "platform/annotation/constraints.h"
 #include "platform/annotation/dimension_figure.h"
 #include "platform/annotation/dimension_rows.h"
 #include "platform/annotation/dimensions.h"
@@ -12,6 +13,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/letter_room.h"
+#include "platform/drafting/shown_points.h"
 #include "platform/drafting/views.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/events.h"
@@ -86,7 +88,8 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
       } else {
         place.from = place.lineFrom = center - reach;
         place.leader = 1;
-        (IsCircleDrawn(center, reach, paper, drawn) ? places : undrawn).push_back(place);
+        const bool isDrawn = place.drawsCircle || IsCircleDrawn(center, reach, paper, drawn);
+        (isDrawn ? places : undrawn).push_back(place);
       }
     }
   if (places.empty()) places = undrawn;
@@ -147,6 +150,8 @@ bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
 void PlaceLeaders(std::vector<LaidOutDimension*> circles, double paper, VekDrawnLines& drawn) {
   constexpr int kMostTries = 4;
   const int others = drawn.Count();
+  std::stable_partition(circles.begin(), circles.end(),
+                        [](const LaidOutDimension* one) { return one->place.drawsCircle; });
   for (int i = 0; i < kMostTries; ++i) {
     drawn.CutBackTo(others);
     std::unordered_set<const LaidOutDimension*> crossed;
@@ -179,17 +184,50 @@ std::optional<double> GetCostOfArc(const DimensionFigure& figure, double paper, 
   return cost;
 }
 
+// Whether its heads stand on the sides of the angle, or on lines that continue them.
+bool EndsAtSides(const DimensionFigure& figure, double paper, const VekDrawnLines& drawn) {
+  return std::all_of(figure.heads.begin(), figure.heads.end(), [&](const DimensionFigure::Head& head) {
+    VekMathBox2D tip(head.tip, head.tip);
+    tip.Inflate(0.1 * paper);
+    return IsDrawn(head.tip, paper, drawn) ||
+           std::any_of(figure.lines.begin(), figure.lines.end(), [&](const DimensionFigure::Line& line) {
+             return VekDrawnLines::Item{line.from, line.to, VekDrawnLines::kLine}.Meets(tip);
+           });
+  });
+}
+
+// From the corner of an angle, in millimetres on paper: sides that hardly slant meet far from what is drawn
+// of them. Both are 0 where an arc near the corner meets them.
+struct SidesOfAngle {
+  double start = 0, end = 0;
+};
+SidesOfAngle FindSides(const LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
+  constexpr double kNearCorner = 20, kStep = 2.5;
+  DimensionPlace place = dimension.place;
+  place.leader = 0;
+  const VekMathPoint2D corner = DimensionFigure(dimension.text, place, paper).arc.center;
+  const double end = std::max(corner.DistanceTo(place.from), corner.DistanceTo(place.to)) / paper;
+  for (place.leader = kNearCorner; place.leader < end; place.leader += kStep)
+    if (EndsAtSides(DimensionFigure(dimension.text, place, paper), paper, drawn))
+      return place.leader > kNearCorner ? SidesOfAngle{place.leader, end} : SidesOfAngle();
+  return {};
+}
+
 // The arc lies near the corner, where it ends on both sides and its text has room: between the sides, or on
 // the other side of the corner when they are full of hatching, say. False when it stands far off, or one of
 // its lines runs through another text.
 bool PlaceArc(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
   constexpr double kShortest = 10, kLongest = 120, kStep = 2.5, kBeyondCorner = 40, kFarOff = 75;
+  constexpr double kRoomAtEnd = 5;  // or the arc would run along what ends there
+  const auto [start, end] = FindSides(dimension, paper, drawn);
   DimensionPlace place = dimension.place;
   double least = INFINITY;
   for (const double side : {1, -1}) {
+    if (side < 0 && start > 0) continue;  // nothing leads there
     const double more = side < 0 ? kBeyondCorner : 0;
     for (double radius = kShortest; radius < std::min(kLongest, least - more); radius += kStep) {
-      place.leader = side * radius;
+      if (start > 0 && std::abs(start + radius - end) < kRoomAtEnd) continue;
+      place.leader = side * (start + radius);
       const auto cost = GetCostOfArc(DimensionFigure(dimension.text, place, paper), paper, drawn);
       if (!cost || radius + more + *cost >= least) continue;
       least = radius + more + *cost;
@@ -400,11 +438,43 @@ bool VekHasDimensionsOfUnseenEdges(const VekIView_var& view) {
   const VekDrawnLines drawn(view, area, own);
   return std::any_of(dimensions.begin(), dimensions.end(), [&](const LaidOutDimension& dimension) {
     const DimensionPlace& place = dimension.place;
-    if (VekDimIsAngle(dimension.text.type)) return false;
+    if (VekDimIsAngle(dimension.text.type) || place.drawsCircle) return false;
     if (place.IsOnCircle()) return !IsOnDrawnCircle(place, VekDimIsRadius(dimension.text.type), paper, drawn);
     const VekMathVector2D along = (place.lineTo - place.lineFrom).Normalized();
     return !EndsAtLine(place.from, along, paper, drawn) || !EndsAtLine(place.to, along, paper, drawn);
   });
+}
+
+VekDrawnEnds::VekDrawnEnds(const VekIView_var& view) : view_(view), paper_(1 / VekGetScaleOnPaper(view)) {
+  std::unordered_set<VekBaseUnknown*> dimensions;
+  for (const VekISpecObject_var& dimension : view->GetDimensions()) dimensions.insert(dimension->GetImpl(0));
+  VekMathBox2D box;
+  if (const auto generated = VekGetGenerated<VekIHlrView>(view)) generated->GetBox2D(&box);
+  if (!box.IsEmpty()) box.Inflate(paper_);
+  drawn_ = std::make_unique<VekDrawnLines>(view, box, dimensions);
+}
+VekDrawnEnds::~VekDrawnEnds() = default;
+
+bool VekDrawnEnds::AreThereFor(const VekDimMath& math, const VekMathTransformation& toRoot) const {
+  constexpr double kSame = 1e-6;
+  VekMathPoint ends[2], line[2];
+  VekMathPoint2D shown[2];
+  math.GetMeasuredPoints(ends[0], ends[1]);
+  math.GetDimLinePoints(line[0], line[1]);
+  for (const int i : {0, 1}) VekGetShownPoint(view_, toRoot * ends[i], shown[i]);
+  if (ends[0].DistanceTo(line[0]) + ends[1].DistanceTo(line[1]) < kSame) {
+    // Along the axis of something round: any piece of a circle will do.
+    const VekMathVector2D reach = (shown[1] - shown[0]) * 0.5;
+    for (int degrees = 0; degrees < 360; degrees += 15)
+      if (IsCircleDrawn(shown[0] + reach, Turn(reach, degrees * VekPI / 180), paper_, *drawn_)) return true;
+    return false;
+  }
+  VekMathVector2D along;
+  VekDftGenCoordConvertor(view_).SpaceToView(
+      VekGetUnfoldingAt(view_, toRoot * ends[0]) * toRoot * (line[1] - line[0]), along);
+  if (along.Norm() == 0) return true;
+  along.Normalize();
+  return EndsAtLine(shown[0], along, paper_, *drawn_) && EndsAtLine(shown[1], along, paper_, *drawn_);
 }
 
 std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {

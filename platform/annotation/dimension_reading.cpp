@@ -28,13 +28,16 @@ DimensionReader::DimensionReader(const VekIView_var& view)
 // ---- Where the view shows it ----
 
 ShownArea::ShownArea(const VekIView_var& view) : view_(view) {
-  constexpr double kAtOutline = 0.01;
+  // Round bodies have corners in raster views, which lie on their outline, and their sides within it.
+  constexpr double kAtOutline = 0.01, kAtCorners = 0.005;
   const auto generated = VekGetGenerated<VekIHlrView>(view);
   VekMathBox2D box;
   VekListValVekIDftLinkableObject_var shown;
   if (generated) generated->GetBox2D(&box);
   if (generated && box.IsEmpty()) generated->GetListOfSeenRepInstances(shown);
-  if (!box.IsEmpty()) box.Inflate(kAtOutline);
+  if (!box.IsEmpty())
+    box.Inflate(SUCCEEDED(generated->IsAResultHRV()) ? kAtCorners * box.GetLow().DistanceTo(box.GetHigh())
+                                                     : kAtOutline);
   if (!box.IsEmpty() || shown.Size()) drawn_ = box;
 }
 
@@ -306,6 +309,15 @@ bool KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure) {
   return true;
 }
 
+static bool KeepCircle(const VekFields& dimension, const VekIDimCst_var& constraint) {
+  VekBaseUnknown_var first, second, third;
+  if (constraint) constraint->GetElements(nullptr, first, second, third);
+  const bool drawsCircle = !second && VekIsConstructionCircle(first);
+  if (dimension.GetBoolean(Keys::kDrawsCircle) == drawsCircle) return false;
+  dimension.SetBoolean(Keys::kDrawsCircle, drawsCircle);
+  return true;
+}
+
 static bool KeepCount(const VekFields& dimension, const VekIDimCst_var& constraint) {
   const int count = constraint ? VekCountPlaces(constraint) : 0;
   if (!constraint || dimension.GetInteger(Keys::kCount) == count) return false;
@@ -351,6 +363,7 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     if (now && !KeepPlace(place, type, *now))
       for (const char* beside : {Keys::kShift, Keys::kLeader}) fields.Unset(beside);
     changed = KeepCount(fields, source.object);
+    changed |= KeepCircle(fields, source.object);
     changed |= FollowThreadText(fields, source.object);
   }
   if (now) {

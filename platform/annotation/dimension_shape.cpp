@@ -43,8 +43,11 @@ class Drawing {
     pen_.SetThickness(1);
     if (VekIVisProperties_var properties = dimension) properties->GetGraphicAttributSet(pen_, VekGeomLines);
   }
-  void Add(VekRep* rep) {
-    rep->SetGraphicAttributeSet(pen_);
+  void Add(VekRep* rep, bool isChain = false) {
+    constexpr int kChain = 4;
+    VekGraphicAttributeSet pen = pen_;
+    if (isChain) pen.SetLineType(kChain);
+    rep->SetGraphicAttributeSet(pen);
     bag->AddChild(rep);
   }
   Vek2DBagRep* const bag = Vek2DBagRep::CreateRep();
@@ -65,10 +68,12 @@ VekRep* VekDimensionShape::BuildRep() {
   Drawing drawing(GetImpl(0));
   for (const auto& [from, to] : figure.lines)
     drawing.Add(Vek2DLineRep::CreateRep(Narrow(from).xy, Narrow(to).xy));
-  if (const auto& arc = figure.arc; arc.radius > 0)
-    drawing.Add(Vek2DArcCircleRep::CreateRep(Narrow(arc.center).xy, static_cast<float>(arc.radius),
-                                             static_cast<float>(arc.start),
-                                             static_cast<float>(arc.start + arc.sweep)));
+  for (const auto& [arc, isChain] : {std::pair(figure.arc, false), {figure.circle, true}})
+    if (arc.radius > 0)
+      drawing.Add(Vek2DArcCircleRep::CreateRep(Narrow(arc.center).xy, static_cast<float>(arc.radius),
+                                               static_cast<float>(arc.start),
+                                               static_cast<float>(arc.start + arc.sweep)),
+                  isChain);
   constexpr float kHeadAngle = 30;
   const float head = static_cast<float>(vek::DimensionFigure::kHead * paper);
   for (const auto& [tip, direction] : figure.heads)

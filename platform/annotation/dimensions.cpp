@@ -45,6 +45,7 @@ VEK_FEATURE_TYPES(
                     {.name = Keys::kThreadText, .kind = VekStringAttribute},
                     {.name = Keys::kCount, .kind = VekIntegerAttribute},
                     {.name = Keys::kTolerance, .kind = VekRealAttribute, .list = true},
+                    {.name = Keys::kDrawsCircle, .kind = VekBooleanAttribute},
                     {.name = Keys::kOutOfSight, .kind = VekBooleanAttribute},
                     {.name = kMainFormat, .kind = VekStringAttribute, .value = kNoFormat},
                     {.name = kDualFormat, .kind = VekStringAttribute},
@@ -62,17 +63,7 @@ static VekDrwDimType TypeOf(const VekDimMath& math) {
     const VekDimMathDftDim* extension = math.GetMathExtension();
     return extension && extension->GetLabel() == "Thread Diameter" ? VekDimDiameter : VekDimLength;
   }
-  switch (constraint->GetTypeCode()) {
-    case VekCstLength:
-      return VekDimLength;
-    case VekCstAngle:
-      return VekDimAngle;
-    case VekCstRadius:
-    case VekCstCylinder:
-      return VekGetShownRoundness(constraint).isDiameter ? VekDimDiameter : VekDimRadius;
-    default:
-      return VekDimDistance;
-  }
+  return static_cast<VekDrwDimType>(vek::GetDimensionType(constraint));
 }
 
 VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* view, VekISpecObject*,
@@ -331,12 +322,15 @@ class VekEAnnFactory : public VekIAnnFactory {
     VekIDrwDimDimension_var copy =
         MakeDimension(GetImpl(0), from.GetInteger(Keys::kType), {position[1], position[2]});
     const VekFields to(copy);
+    for (const char* flag : {Keys::kOutOfSight, Keys::kDrawsCircle})
+      if (from.IsSet(flag)) to.SetBoolean(flag, from.GetBoolean(flag));
     for (const char* numbers : {Keys::kPoints, Keys::kShift, Keys::kTolerance})
       if (from.IsSet(numbers)) to.SetDoubles(numbers, from.GetDoubles(numbers));
     for (const char* number : {Keys::kValue, Keys::kLeader})
       if (from.IsSet(number)) to.SetDouble(number, from.GetDouble(number));
-    if (from.IsSet(Keys::kText)) to.SetString(Keys::kText, from.GetString(Keys::kText));
-    if (from.IsSet(Keys::kOutOfSight)) to.SetBoolean(Keys::kOutOfSight, from.GetBoolean(Keys::kOutOfSight));
+    for (const char* text : {Keys::kText, Keys::kThreadText})
+      if (from.IsSet(text)) to.SetString(text, from.GetString(text));
+    if (from.IsSet(Keys::kCount)) to.SetInteger(Keys::kCount, from.GetInteger(Keys::kCount));
     for (const char* source : {Keys::kConstraint, Keys::kThread})
       if (from.IsSet(source))
         CopyLink(VekISpecAttrAccess_var(dimension), VekISpecAttrAccess_var(copy), source);

@@ -333,6 +333,25 @@ HRESULT vek::dress_up::PlaceCenterLine(VekBaseUnknown* element, const VekMathPoi
   return Change(element, kGeometry, values);
 }
 
+// How far a line runs on at one of its ends, which may be less than nothing.
+static double GetOverrun(VekBaseUnknown* element, int end) {
+  const VekRawColldouble rooms = VekFields(element).GetDoubles(kRoom);
+  const double usual = kOverrunOnPaper / VekGetScaleOnPaper(element);
+  return end <= rooms.Size() ? std::min(usual, rooms[end]) : usual;
+}
+
+std::optional<std::array<VekMathPoint2D, 2>> vek::dress_up::GetDrawnEnds(VekBaseUnknown* element) {
+  const VekFields fields(element);
+  const VekRawColldouble ends = fields.GetDoubles(kGeometry), overruns = fields.GetDoubles(kOverruns);
+  if (ends.Size() < 4) return {};
+  const VekMathPoint2D start(ends[1], ends[2]), end(ends[3], ends[4]);
+  const VekMathDirection2D along = end - start;
+  const double atStart = overruns.Size() ? overruns[1] : GetOverrun(element, 1),
+               atEnd = overruns.Size() ? overruns[2] : GetOverrun(element, 2);
+  if (start.DistanceTo(end) + atStart + atEnd <= 0) return {};
+  return {{start - along * atStart, end + along * atEnd}};
+}
+
 std::optional<Cross> vek::dress_up::ReadCross(VekBaseUnknown* element) {
   const VekFields fields(element);
   const VekRawColldouble place = fields.GetDoubles(kGeometry), direction = fields.GetDoubles(kDirection);
@@ -763,24 +782,10 @@ class Drawing {
   VekGraphicAttributeSet attributes_;
 };
 
-// How far a line runs on at one of its ends, which may be less than nothing.
-double GetOverrun(VekBaseUnknown* element, int end) {
-  const VekRawColldouble rooms = VekFields(element).GetDoubles(kRoom);
-  const double usual = kOverrunOnPaper / VekGetScaleOnPaper(element);
-  return end <= rooms.Size() ? std::min(usual, rooms[end]) : usual;
-}
-
 VekRep* DrawAxisLine(VekBaseUnknown* element) {
-  VekFields fields(element);
-  VekRawColldouble ends = fields.GetDoubles(kGeometry), overruns = fields.GetDoubles(kOverruns);
-  if (ends.Size() < 4) return nullptr;
-  VekMathPoint2D start(ends[1], ends[2]), end(ends[3], ends[4]);
-  VekMathDirection2D along = end - start;
-  const double atStart = overruns.Size() ? overruns[1] : GetOverrun(element, 1),
-               atEnd = overruns.Size() ? overruns[2] : GetOverrun(element, 2);
+  if (VekFields(element).GetDoubles(kGeometry).Size() < 4) return nullptr;
   Drawing drawing(element);
-  if (start.DistanceTo(end) + atStart + atEnd > 0)
-    drawing.AddLine(start - along * atStart, end + along * atEnd);
+  if (const auto ends = GetDrawnEnds(element)) drawing.AddLine((*ends)[0], (*ends)[1]);
   return drawing.Finish();
 }
 

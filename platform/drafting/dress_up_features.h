@@ -84,6 +84,9 @@ void EndAtOpening(VekBaseUnknown* centerLine);
 HRESULT PlaceCenterLine(VekBaseUnknown* centerLine, const VekMathPoint2D& center,
                         const VekRawColldouble& arms);
 
+// Both ends of an axis line, with what it runs on; nothing when another line marks all of it.
+std::optional<std::array<VekMathPoint2D, 2>> GetDrawnEnds(VekBaseUnknown* axisLine);
+
 // The axes of a center line or thread, without what they run on.
 struct Cross {
   VekMathPoint2D center;

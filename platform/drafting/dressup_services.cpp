@@ -489,9 +489,30 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
       for (const VekIDrawItem_var& item : ListDrawn(wall))
         if (ShownLength::Line drawn = PlaceAlong(axis, item); shown.IsOnSide(drawn))
           shown.Add(std::move(drawn), false);
-  const std::optional<ShownLength::Range> range = shown.Find();
+  std::optional<ShownLength::Range> range = shown.Find();
   if (!range) return kSeenOtherwise;
+  PassCaps(*face, axis, *range);
   return line.Set(axis.Eval(range->from), axis.Eval(range->to));
+}
+
+// Balls, roundings and hexagons at its ends have no axis of their own. Where something hides the face beside
+// them, they are left alone.
+void VekDrwFaceAnalyzer::PassCaps(const RoundFace& face, const VekMathLine2D& axis,
+                                  ShownLength::Range& range) const {
+  constexpr double kNear = 1e-3;
+  VekListPtrVekFace caps = face.ListSidesOfHeads();
+  for (const RoundFace::SmoothRim& rim : face.ListSmoothRims())
+    if (face.IsClosedBy(rim.continuation)) caps.Append(rim.continuation);
+  for (VekFace* cap : caps) {
+    double low = VekMathInfinite, high = -VekMathInfinite;
+    for (const VekIDrawItem_var& item : ListDrawn(cap))
+      for (const ShownLength::Place& place : PlaceAlong(axis, item)) {
+        low = std::min(low, place.at);
+        high = std::max(high, place.at);
+      }
+    if (low > range.to + kNear || high < range.from - kNear) continue;
+    range = {std::min(range.from, low), std::max(range.to, high)};
+  }
 }
 
 HRESULT VekDrwFaceAnalyzer::GetRadius(double& radius) {

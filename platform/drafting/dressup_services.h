@@ -127,6 +127,7 @@ class VekDrwFaceAnalyzer {
   // How a cut parts the face. Half-round ends are often cut exactly through their axis.
   enum CutThrough { kElsewhere, kTakesAll, kLeavesAll };
   CutThrough FindCutThrough(const RoundFace& face) const;
+  void PassCaps(const RoundFace& face, const VekMathLine2D& axis, ShownLength::Range& range) const;
   // Whether the axis runs in the gap of a break, from end to end.
   bool IsInGap(const RoundFace& face) const;
   VekISpecObject_var FindView() const;

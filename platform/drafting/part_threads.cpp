@@ -1,6 +1,4 @@
 // How drawings show the threads of a part.
-#include <algorithm>
-
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_requests.h"
@@ -90,17 +88,13 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
     const bool liesInAxis = thread.inHole || isAsked("Cut");
     const VekMathDirection aside = across, towardsViewer = thread.along ^ across;
     const double offset = FindCut(thread, sight, context);
-    // The third side of a triangle; 0 where a thread does not match its hole or bolt.
-    auto findSide = [](double longest, double other) {
-      return std::sqrt(std::max(0.0, longest * longest - other * other));
-    };
-    auto inCut = [&](double fromAxis) { return findSide(fromAxis, offset); };
+    auto inCut = [&](double fromAxis) { return std::sqrt(fromAxis * fromAxis - offset * offset); };
     for (double side : {-1, 1}) {
       auto addPair = [&](double fromAxis, const VekMathVector& shift) {
         const VekMathPoint from = thread.start + aside * (side * fromAxis) + shift;
         addLine(from, from + thread.along * thread.length);
       };
-      if (!thread.inHole) addPair(radius, towardsViewer * findSide(before, radius));
+      if (!thread.inHole) addPair(radius, towardsViewer * std::sqrt(before * before - radius * radius));
       if (liesInAxis && std::abs(offset) < radius) addPair(inCut(radius), sight * offset);  // or it misses it
     }
     int lines = body->GetNbDomains();

@@ -217,16 +217,63 @@ std::vector<RoundFace::SmoothRim> RoundFace::ListSmoothRims() const {
   return rims;
 }
 
-VekListPtrVekFace RoundFace::ListWalls() const {
-  constexpr double kLevel = 1e-6;
-  VekListPtrVekFace walls;
-  for (VekFace* neighbour : ListFacesBeside(face_)) {
-    VekMathPlane plane;
-    if (!neighbour->GetPlane()) continue;
-    neighbour->GetPlane()->GetMathPlane(plane);
-    if (std::abs(placement_ * plane.GetNormal() * direction_) < kLevel) walls.Append(neighbour);
+bool RoundFace::IsClosedBy(VekFace* continuation) const {
+  constexpr int kSteps = 8;
+  constexpr double kSame = 1e-3;
+  if (Look(continuation, placement_)) return false;  // it has an axis of its own
+  double nearest = radius_, farthest = 0;
+  VekListPtrVekEdge edges;
+  continuation->GetEdges(edges);
+  for (VekEdge* edge : edges) {
+    VekCrvLimits limits;
+    edge->GetLimits(limits);
+    for (int i = 0; i <= kSteps && edge->GetCurve(); ++i) {
+      const VekMathPoint point = edge->GetCurve()->EvalPoint(limits.GetParam(double(i) / kSteps));
+      const double distance = FindWayOut(placement_ * point).Norm();
+      nearest = std::min(nearest, distance);
+      farthest = std::max(farthest, distance);
+    }
   }
+  return nearest < radius_ - kSame && farthest < radius_ + kSame;
+}
+
+VekListPtrVekFace RoundFace::ListWalls() const {
+  VekListPtrVekFace walls;
+  for (VekFace* neighbour : ListFacesBeside(face_))
+    if (FindDistanceAlong(neighbour)) walls.Append(neighbour);
   return walls;
+}
+
+std::optional<double> RoundFace::FindDistanceAlong(VekFace* face) const {
+  constexpr double kLevel = 1e-6;
+  if (!face->GetPlane()) return {};
+  VekMathPlane plane;
+  face->GetPlane()->GetMathPlane(plane);
+  const VekMathDirection normal = placement_ * plane.GetNormal();
+  if (std::abs(normal * direction_) >= kLevel) return {};
+  return std::abs((placement_ * plane.GetOrigin() - origin_) * normal);
+}
+
+VekListPtrVekFace RoundFace::ListSidesOfHeads() const {
+  constexpr int kFewest = 6, kMost = 16;  // a base plate may have thousands of edges
+  constexpr double kSame = 1e-3;
+  VekListPtrVekFace sides;
+  if (IsHollow()) return sides;
+  for (VekFace* end : ListFacesBeside(face_)) {
+    VekListPtrVekEdge edges;
+    if (end->GetPlane()) end->GetEdges(edges);
+    if (edges.Size() < kFewest || edges.Size() > kMost || FindDistanceAlong(end)) continue;
+    VekListPtrVekFace around;
+    double nearest = VekMathInfinite, farthest = 0;
+    for (VekFace* side : ListFacesBeside(end))
+      if (const std::optional<double> distance = FindDistanceAlong(side)) {
+        around.Append(side);
+        nearest = std::min(nearest, *distance);
+        farthest = std::max(farthest, *distance);
+      }
+    if (around.Size() >= kFewest && farthest - nearest < kSame) sides.Append(around);
+  }
+  return sides;
 }
 
 VekListPtrVekFace RoundFace::ListOtherParts() const {

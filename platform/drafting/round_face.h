@@ -45,8 +45,12 @@ class RoundFace {
     std::vector<VekMathPoint> points;
   };
   std::vector<SmoothRim> ListSmoothRims() const;
+  // Whether that face draws in towards the axis, as a ball or a rounding does at the end of a pin.
+  bool IsClosedBy(VekFace* continuation) const;
   // Flat faces beside it that run along the axis, as the walls of a slot beside its ends.
   VekListPtrVekFace ListWalls() const;
+  // The sides of hexagons and the like at the ends of a shaft, when they stand around its axis.
+  VekListPtrVekFace ListSidesOfHeads() const;
   // Faces beside it that go around the same axis in the same distance: many systems cut each cylinder in two.
   VekListPtrVekFace ListOtherParts() const;
 
@@ -56,6 +60,8 @@ class RoundFace {
   VekMathVector FindWayOut(const VekMathPoint& point) const;  // from the axis
   std::vector<VekMathVector> ListWaysOut(VekFace* part, int steps) const;
   bool RunsOnAside() const;
+  // Of a flat face that runs along the axis, from there; nothing for others.
+  std::optional<double> FindDistanceAlong(VekFace* face) const;
   bool SharesLengthWith(const RoundFace& other) const;  // of one axis and origin
 
   VekFace* face_;

@@ -5,6 +5,8 @@
 // - Hide edges: `VekDftVisPropertiesToolbox::SetShowMode`. Colour them: `VekIVisProperties`. Both stand in
 //   platform/visualisation/properties.h.
 // - Cut a view loose from the model: `VekIDftView::GetGenView` asks it for VekIIsolate.
+// - Write a title: no view has one by itself. `VekDbiViewToolbox::GetViewNameValues` (view_services.h) tells
+//   what marks call a section or detail, and VekIAnnBaseFactory writes texts (platform/annotation/texts.h).
 // - Copy: `VekISpecObject::GetFeatContainer` of the view answers VekICutAndPastable, and so does that of the
 //   sheet where it is to go. `Extract` from the one, `Paste` into the other, with the format "VekDrwCont"
 //   (platform/runtime/object_services.h).

@@ -229,7 +229,7 @@ class VekIAGenerativeViewBehavior : public virtual VekBaseUnknown {
   //   object   the model, or a part of it
   virtual HRESULT SetDocument(VekIABase* object) = 0;
   virtual HRESULT GetHiddenLinesMode(int& mode) = 0;
-  //   mode   1 draws hidden lines, 0 does not, 3 draws those that tell something
+  //   mode   0 draws no hidden lines, 3 those that tell something, any other number all
   virtual HRESULT SetHiddenLinesMode(int mode) = 0;
   virtual HRESULT GetFilletRepresentation(int& representation) = 0;
   //   representation   0 none, 1 boundaries, 2 symbolic, 3 edges, 4 projected edges
@@ -243,11 +243,12 @@ class VekIAGenerativeViewBehavior : public virtual VekBaseUnknown {
   VEK_RESERVED_OPERATION(14)
   VEK_RESERVED_OPERATION(15)
   VEK_RESERVED_OPERATION(16)
-  //   mode   0 exact lines, 1 a raster: a picture, or lines that are found in it, 2 approximate lines
+  //   mode   0 exact lines, 1 a picture as SetRasterMode wants it, 2 lines on a grid of cells
   virtual HRESULT SetGenerativeParameters(int mode) = 0;
   virtual HRESULT GetRasterMode(int& mode) = 0;
   // How a raster view looks.
-  //   mode   1 dynamic, 2 shaded, 3 shaded with edges; 4 and 5 the same two without light; 0 lines alone
+  //   mode   1 dynamic, 2 shaded, 3 shaded with edges; 4 and 5 the same two without light; 0, as any other
+  //          number, lines alone
   virtual HRESULT SetRasterMode(int mode) = 0;
   // Looks at the model from another direction.
   //   ux, uy, uz   which way of the model runs to the right on paper
@@ -337,7 +338,7 @@ VEK_HANDLES(VekIAGenerativeViewBehavior);
 // clang-format off
 #define VEK_SCRIPTED_VIEW_PROPERTIES(Property)                                                               \
   Property(int, FilletRep, "1 boundaries, 2 projected edges, 3 symbolic, 4 edges, 0 none")                   \
-  Property(int, HiddenLinesMode, "1 draws hidden lines, 0 does not")                                         \
+  Property(int, HiddenLinesMode, "1 draws hidden lines, any other number does not")                          \
   Property(VARIANT_BOOL, AutoHiddenLinesMode, "True draws hidden lines, but none of threads")                \
   Property(VARIANT_BOOL, CenterlineExtractionMode, "True draws center lines")                                \
   Property(VARIANT_BOOL, ThreadExtractionMode, "True draws threads")                                         \
@@ -345,10 +346,10 @@ VEK_HANDLES(VekIAGenerativeViewBehavior);
   Property(int, 3DColorInheritance, "1 draws lines in the colours of the model, 0 in black")                 \
   Property(int, 3DPointExtractionMode, "1 draws the points of the model, 0 does not")                        \
   Property(std::int16_t, 3DPointsSymbol, "the number of the symbol for these points")                        \
-  Property(int, RepresentationMode, "0 exact lines, 1 lines on a grid, 2 approximate ones, 3 shaded picture")\
+  Property(int, RepresentationMode, "0, 1 exact lines; 2 lines on a grid; 3 a picture if RasterMode is set") \
   Property(int, Scan3DRepsMode, "2 leaves the model unloaded when the drawing is opened, 0 loads it")        \
   Property(VARIANT_BOOL, OcclusionCullingMode, "True leaves out parts early that others hide")               \
-  Property(int, RasterMode, "of shaded pictures: 1 plain, 2 with edges; 3 and 4 the same without light")     \
+  Property(int, RasterMode, "of pictures: 1 shaded, 2 with edges; 3 and 4 the same without light")           \
   Property(int, RasterLODForVisu, "on the screen: 0 coarse, 1 normal, 2 fine, 3 as RasterDPIForVisu says")   \
   Property(int, RasterLODForPrint, "in print: 0 coarse, 1 normal, 2 fine, 3 as RasterDPIForPrint says")      \
   Property(double, RasterDPIForVisu, "dots per inch on the screen; until both are set, detail is ignored")   \

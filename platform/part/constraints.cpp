@@ -2,12 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
-#include <sstream>
 
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/measured_elements.h"
 #include "platform/part/part_model.h"
+#include "platform/part/threads.h"
 
 namespace {
 
@@ -198,18 +197,21 @@ VekBaseUnknown_var FindThreadedFace(const VekISpecObject_var& thread) {
   return new VekPrtCellName(thread->GetFather(), face.ToStdString());
 }
 
-// The first that is left of those that were asked for.
-VekBaseUnknown_var FindFilletFace(const VekISpecObject_var& fillet) {
+// One for each row of edges that were asked for and are left.
+std::vector<VekBaseUnknown_var> ListFilletFaces(const VekISpecObject_var& fillet) {
   const std::string edges = VekFields(fillet).GetString("Edges").ToStdString();  // a line each
+  std::vector<VekBaseUnknown_var> faces;
   for (int i = 1; i <= std::count(edges.begin(), edges.end(), '\n'); ++i)
-    if (VekBaseUnknown_var face = FaceOf(fillet, "Edge." + std::to_string(i)); IsThere(face)) return face;
-  return FaceOf(fillet, "Edge.1");
+    if (VekBaseUnknown_var face = FaceOf(fillet, "Edge." + std::to_string(i)); IsThere(face))
+      faces.push_back(face);
+  if (faces.empty()) faces.push_back(FaceOf(fillet, "Edge.1"));
+  return faces;
 }
 
 std::pair<VekBaseUnknown_var, VekBaseUnknown_var> FindElements(const VekISpecObject_var& feature,
                                                                const VekUnicodeString& attribute) {
   if (feature->IsSubTypeOf("Prism")) return {FindStart(feature), FindEnd(feature)};
-  if (feature->IsSubTypeOf("EdgeFillet")) return {FindFilletFace(feature), nullptr};
+  if (feature->IsSubTypeOf("EdgeFillet")) return {ListFilletFaces(feature)[0], nullptr};
   if (attribute == "Depth") return {FaceOf(feature, "Wall"), FaceOf(feature, "Bottom")};
   return {FindThreadedFace(feature), nullptr};
 }
@@ -223,12 +225,22 @@ static bool IsDeactivated(const VekBaseUnknown_var& feature) {
   return properties && properties->IsDeactivated() == 1;
 }
 
+static VekListValVekBaseUnknown_var ListShapesOn(const VekISpecObject_var& sketch) {
+  VekListValVekBaseUnknown_var shapes;
+  if (VekISketch_var(sketch))
+    VekISpecAttrAccess_var(sketch)->ListPointingObjects(VekIShapeFeatureProperties::ClassName(), shapes);
+  return shapes;
+}
+
 // A profile stays in the tree when all that was raised on it is deactivated, but its sizes go with that.
 static bool IsProfileOfNothing(const VekISpecObject_var& sketch) {
-  VekListValVekBaseUnknown_var users;
-  if (!VekISketch_var(sketch)) return false;
-  VekISpecAttrAccess_var(sketch)->ListPointingObjects(VekIShapeFeatureProperties::ClassName(), users);
-  return users.Size() > 0 && std::all_of(users.begin(), users.end(), IsDeactivated);
+  const VekListValVekBaseUnknown_var shapes = ListShapesOn(sketch);
+  return shapes.Size() > 0 && std::all_of(shapes.begin(), shapes.end(), IsDeactivated);
+}
+
+bool VekIsConstructionCircle(const VekBaseUnknown_var& element) {
+  const VekISpecObject_var circle = VekI2DCircle_var(element);
+  return circle && VekISketch_var(circle->GetFather()) && !ListShapesOn(circle->GetFather()).Size();
 }
 
 class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
@@ -262,9 +274,8 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
   }
   bool GetBooleanMode() override { return Fields().GetBoolean(kAlongAxis); }
   HRESULT GetIntegerAttribute(int mask, int& value) override {
-    constexpr int kRadiusOrDiameter = 0x4000;
-    if (mask != kRadiusOrDiameter) return E_INVALIDARG;
-    value = Fields().GetBoolean(kDiameter) ? 2 : 1;
+    if (mask != VekCstRadiusOrDiameter) return E_INVALIDARG;
+    value = Fields().GetBoolean(kDiameter) ? VekCstDiameter : VekCstDiameter - 1;
     return S_OK;
   }
 
@@ -350,19 +361,27 @@ VekListValVekISpecObject_var VekListConstraints(VekISpecObject* owner) {
   return constraints;
 }
 
+// What was raised on a circle of a profile stands for it.
+static int CountCopies(const VekBaseUnknown_var& element) {
+  VekListValVekBaseUnknown_var names = VekListWalls(element);
+  names.Append(element);
+  int most = 0;
+  for (const VekBaseUnknown_var& name : names)
+    if (auto* face = VekPrtCellName::Of(name))
+      if (VekPrtBody* body = VekPrtBody::Of(face->GetBodyFeature()))
+        most = std::max(most, body->GetShape().CountCopies(face->GetText()));
+  return most;
+}
+
 int VekCountPlaces(const VekIDimCst_var& constraint) {
-  const VekISpecObject_var feature = VekISpecObject_var(constraint)->GetFather();
-  if (!feature || !VekFields(constraint).IsSet(kDrives)) return 1;
-  std::istringstream names(VekFields(feature).GetString("Edges").ToStdString());
-  std::set<std::string> edges;  // one may have been picked twice
-  for (std::string name; std::getline(names, name);) edges.insert(name);
-  int count = std::max(1, static_cast<int>(edges.size()));
-  VekListValVekBaseUnknown_var patterns;
-  VekISpecAttrAccess_var(feature)->ListPointingObjects(VekIPattern::ClassName(), patterns);
-  for (const VekBaseUnknown_var& pattern : patterns)
-    if (const VekFields rows(pattern); !rows.GetBoolean(kDeactivated))
-      count *= std::max(1, rows.GetInteger("Count1", 1)) * std::max(1, rows.GetInteger("Count2", 1));
-  return count;
+  const VekISpecObject_var owner = VekISpecObject_var(constraint)->GetFather();
+  const int type = constraint->GetTypeCode();
+  if (!owner || (type != VekCstRadius && type != VekCstCylinder)) return 1;
+  if (owner->IsSubTypeOf("EdgeFillet")) return static_cast<int>(ListFilletFaces(owner).size());
+  if (owner->IsSubTypeOf("VekTRThread")) return 1;  // its face alone bears it
+  VekBaseUnknown_var first, second, third;
+  constraint->GetElements(nullptr, first, second, third);
+  return std::max(1, CountCopies(first));
 }
 
 HRESULT VekSetTolerance(VekIDimCst* constraint, double lower, double upper) {

@@ -23,6 +23,9 @@ enum VekDimCstType : int {
   VekCstAssembly = 16
 };
 
+// A mask of integer attributes, and what it answers for diameters.
+inline constexpr int VekCstRadiusOrDiameter = 0x4000, VekCstDiameter = 2;
+
 // Modes, and the type of a value feature that holds the radius of a cylinder.
 inline constexpr char VekCstVal_Mode_Measured[] = "Measured";
 inline constexpr char VekCstVal_Mode_Driving[] = "Driving";
@@ -39,7 +42,8 @@ class VekIDimCst : public virtual VekBaseUnknown {
   virtual HRESULT GetMode(VekUnicodeString& mode) = 0;
   // Of a cylinder: views along its axis are preferred to those from the side.
   virtual bool GetBooleanMode() = 0;
-  // Mask 0x4000: below 2 the value is a radius.
+  // Of the mask VekCstRadiusOrDiameter: below VekCstDiameter the value is a radius. VekGetShownRoundness
+  // tells what its dimension shows.
   virtual HRESULT GetIntegerAttribute(int mask, int& value) = 0;
   // Names of faces and edges, or sketch geometry; null where there is none.
   virtual HRESULT GetElements(VekIContainer* container, VekBaseUnknown_var& e1, VekBaseUnknown_var& e2,
@@ -85,7 +89,11 @@ struct VekConstraintDefinition {
 VekIDimCst_var VekCreateConstraint(VekISpecObject* owner, const VekConstraintDefinition& definition);
 // Those that it owns; a pad or pocket has those of its profile, too.
 VekListValVekISpecObject_var VekListConstraints(VekISpecObject* owner);
-// How many equal places have the size: the copies of a pattern, and the edges that a fillet rounds.
+// How many equal places have a diameter or radius: the copies of a pattern, and the edges that a fillet
+// rounds.
 int VekCountPlaces(const VekIDimCst_var& constraint);
+// Whether nothing was raised on a circle of a sketch: one through the middle of holes, say, which no view
+// shows.
+bool VekIsConstructionCircle(const VekBaseUnknown_var& element);
 // Of any constraint: how much smaller and how much larger it may be, as in its definition.
 HRESULT VekSetTolerance(VekIDimCst* constraint, double lower, double upper);

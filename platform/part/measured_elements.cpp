@@ -255,8 +255,12 @@ static std::optional<double> MeasureLength(const Element& first, const Element& 
 
 std::optional<VekMeasuredAngle> VekFindAngle(const Element& first, const Element& second) {
   auto isFlat = [](const Element& element) { return element.kind == Element::kPlane; };
+  // The axis of a bore or shaft counts as a line.
+  auto isCylinder = [](const Element& element) {
+    return element.kind == Element::kRound && element.faces.Size();
+  };
   for (const Element* element : {&first, &second})
-    if (!isFlat(*element) && element->kind != Element::kLine) return {};
+    if (!isFlat(*element) && element->kind != Element::kLine && !isCylinder(*element)) return {};
   // What both have in common runs across the plane of the angle.
   VekMathVector across = first.direction ^ second.direction;
   if (across.Norm() < VekGetDefaultTolerance().GetAngle()) return {};

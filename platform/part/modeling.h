@@ -14,7 +14,7 @@ VEK_HANDLES(VekISketch);
 
 // A screw thread as drawings name it. Lengths in millimetres; depth 0 threads the whole cylinder.
 struct VekThreadData {
-  VekUnicodeString text;  // "M10"
+  VekUnicodeString text;  // "M10x1.25"; the name of a metric thread follows its diameter
   double diameter = 0;    // nominal
   double depth = 0;
 };

@@ -328,10 +328,12 @@ TopoDS_Shape NamedShape::FindNearest(TopAbs_ShapeEnum type, const gp_Pnt& point)
   return nearest ? *nearest : TopoDS_Shape();
 }
 
+static bool IsSameOrCopy(const std::string& name, const std::string& original) {
+  return name == original || (name.size() > original.size() && name.ends_with("/" + original));
+}
+
 std::vector<TopoDS_Shape> NamedShape::FindWithCopies(const std::string& nameOfFace) const {
-  auto isWanted = [&](const std::string& name) {
-    return name == nameOfFace || (name.size() > nameOfFace.size() && name.ends_with("/" + nameOfFace));
-  };
+  auto isWanted = [&](const std::string& name) { return IsSameOrCopy(name, nameOfFace); };
   Shapes faces;
   if (IsNull()) return faces;
   for (const TopoDS_Shape& face : GetIndex().FindAlike(nameOfFace)) {
@@ -340,6 +342,14 @@ std::vector<TopoDS_Shape> NamedShape::FindWithCopies(const std::string& nameOfFa
       faces.push_back(face);
   }
   return faces;
+}
+
+int NamedShape::CountCopies(const std::string& nameOfFace) const {
+  std::set<std::string> copies;  // others may have cut one in pieces
+  for (const TopoDS_Shape& face : FindWithCopies(nameOfFace))
+    for (const std::string& name : NamesOfFace(face))
+      if (IsSameOrCopy(name, nameOfFace)) copies.insert(name);
+  return static_cast<int>(copies.size());
 }
 
 std::vector<std::string> ListMakers(const std::string& name) {

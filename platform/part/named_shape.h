@@ -56,6 +56,8 @@ class NamedShape {
   TopoDS_Shape FindNearest(TopAbs_ShapeEnum type, const gp_Pnt& point) const;
   // The faces of this name, and their copies in patterns.
   std::vector<TopoDS_Shape> FindWithCopies(const std::string& nameOfFace) const;
+  // In how many places it stands, with those.
+  int CountCopies(const std::string& nameOfFace) const;
 
  private:
   class Index;

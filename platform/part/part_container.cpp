@@ -34,7 +34,6 @@ VEK_FEATURE_TYPES(part,
    .attributes = {{.name = "Depth", .kind = VekRealAttribute, .input = true}}},
   {.name = "ThreadedFeature", .base = "ShapeFeature", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "ThreadText", .kind = VekStringAttribute, .input = true},
-                  {.name = "NamedDiameter", .kind = VekRealAttribute},  // that the text tells
                   {.name = "ThreadDiameter", .kind = VekRealAttribute, .input = true},
                   {.name = "ThreadDepth", .kind = VekRealAttribute, .input = true}}},
   {.name = "Hole", .base = "ThreadedFeature", .catalog = "PartCatalog.feat",
@@ -126,7 +125,6 @@ VekISpecObject_var VekPrtCont::CreatePocket(VekISketch* profile, double depth) {
 static void SetThread(VekISpecObject* feature, const VekThreadData& thread) {
   VekFields values(feature);
   values.SetString("ThreadText", thread.text);
-  values.SetDouble("NamedDiameter", thread.diameter);
   values.SetDouble("ThreadDiameter", thread.diameter);
   values.SetDouble("ThreadDepth", thread.depth);
 }

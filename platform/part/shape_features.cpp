@@ -286,6 +286,7 @@ class VekPrtPattern : public VekPrtShape, public VekIPattern {
   NamedShape Shape(const NamedShape& body) override {
     VekIShapeBuilder_var source = VekFields(Self()).GetFeature("Source");
     if (!source) vek::ThrowFeatureError("SourceGone", Self()->GetDisplayName());
+    if (VekIMechanicalProperties_var(source)->IsDeactivated() == 1) return body;  // with its copies
     NamedShape tool = source->MakeTool(VekPrtBody::Of(Self())->GetShapeBefore(source));
     std::vector<NamedShape> copies;
     for (const Instance& instance : ListInstances())

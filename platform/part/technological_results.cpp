@@ -1,6 +1,8 @@
 // Holes and threads of a part.
 #include <BRepAdaptor_Surface.hxx>
-#include <cctype>
+#include <algorithm>
+#include <charconv>
+#include <regex>
 
 #include "platform/geometry/kernel.h"
 #include "platform/knowledge/knowledge.h"
@@ -77,10 +79,14 @@ class VekPrtTechResult : public VekITerTechResBase {
   }
 
   // Of the thin line: the bottom of the thread, which lies in the material of a hole, and in that of a bolt.
+  // It does so too where these have changed, and don't match their thread.
   double GetDrawnDiameter(VekFace* wall) {
     constexpr double kCore = 0.85;  // of the nominal diameter, near enough for every pitch
-    double nominal = VekFields(Self()).GetDouble("ThreadDiameter");
-    return IsInHole(wall) ? nominal : kCore * nominal;
+    const double nominal = VekFields(Self()).GetDouble("ThreadDiameter");
+    const BRepAdaptor_Surface surface(vek::kernel::FaceOf(wall));
+    const double ofFace = surface.GetType() == GeomAbs_Cylinder ? 2 * surface.Cylinder().Radius() : 0;
+    if (IsInHole(wall)) return nominal > ofFace ? nominal : ofFace / kCore;
+    return kCore * (ofFace > 0 ? ofFace : nominal);
   }
 
   // On the axis where the thread begins. A hole is drilled from its mouth; a bolt is threaded from its free
@@ -121,13 +127,22 @@ VEK_EXTENSION(VekPrtHoleResult, VekCodeExtension, "Hole")
 VEK_ANSWERS(VekPrtHoleResult, VekIPrtTechResHole)
 VEK_ANSWERS(VekPrtHoleResult, VekINewHole)
 
-// "M10" is called after its diameter, and becomes "M12" with it.
-static VekUnicodeString TellThread(const VekFields& thread) {
-  const std::string text = thread.GetString("ThreadText").ToStdString();
-  const double named = thread.GetDouble("NamedDiameter"), now = thread.GetDouble("ThreadDiameter");
-  const std::string old = "M" + VekUnicodeString().BuildFromNum(named).ToStdString();
-  if (named == now || !text.starts_with(old) || std::isdigit(text.c_str()[old.size()])) return text.c_str();
-  return ("M" + VekUnicodeString().BuildFromNum(now).ToStdString() + text.substr(old.size())).c_str();
+// Metric threads are called after their diameter: "M10x1.25" becomes "M12x1.25" with it. Any other name is
+// the designer's own.
+static VekUnicodeString TellThread(std::string text, double diameter) {
+  static const std::regex kMetric("(M|MJ|Tr|Rd|S) *([0-9]+[.,]?[0-9]*)(?![/0-9])");
+  constexpr double kNextSize = 0.02;  // nearer than any two sizes: a diameter may be told with its deviation
+  const std::string now = VekUnicodeString().BuildFromNum(diameter).ToStdString();
+  if (text.empty()) return ("M" + now).c_str();
+  std::smatch found;
+  if (!std::regex_search(text, found, kMetric, std::regex_constants::match_continuous)) return text.c_str();
+  std::string number = found[2];
+  std::replace(number.begin(), number.end(), ',', '.');
+  double named = 0;
+  std::from_chars(number.data(), number.data() + number.size(), named);
+  if (std::abs(named - diameter) > kNextSize * diameter)
+    text.replace(found.position(2), found.length(2), now);
+  return text.c_str();
 }
 
 class VekPrtThreadResult : public VekPrtTechResult,
@@ -138,7 +153,8 @@ class VekPrtThreadResult : public VekPrtTechResult,
   VEK_COMPONENT(VekPrtThreadResult, VekPrtTechResult)
  public:
   HRESULT GetText(VekUnicodeString& text) override {
-    text = TellThread(VekFields(Self()));
+    const VekFields thread(Self());
+    text = TellThread(thread.GetString("ThreadText").ToStdString(), thread.GetDouble("ThreadDiameter"));
     return S_OK;
   }
   HRESULT GetDiameter(double& diameter) override {

@@ -46,6 +46,7 @@ std::optional<VekSolidColors::Color> TakeColor(VekByteReader& in) {
 
 void Put(VekByteWriter& out, const Content::Product& product, const Shapes& shapes) {
   out.Text(product.name);
+  out.Text(product.file);
   out.Number(product.solids.size());
   for (const Content::Solid& solid : product.solids) Put(out, solid.color);
   Put(out, product.colors.all);
@@ -63,7 +64,8 @@ void Put(VekByteWriter& out, const Content::Product& product, const Shapes& shap
   }
 }
 Content::Product TakeProduct(VekByteReader& in, TopoDS_Iterator& solids, const Shapes& shapes) {
-  Content::Product product{std::string(in.Text()), {}, {}, {}};
+  Content::Product product{std::string(in.Text()), {}, {}, {}, {}};
+  product.file = in.Text();
   for (std::uint64_t left = in.Number(); left > 0; --left, solids.Next())
     product.solids.push_back({solids.Value(), TakeColor(in), {}});
   product.colors.all = TakeColor(in);

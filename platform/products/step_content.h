@@ -31,6 +31,7 @@ struct Content {
     std::vector<Solid> solids;
     VekSolidColors colors;
     std::vector<Instance> instances;
+    std::string file;  // which holds all else of it, from the folder of this one; empty for most
   };
   // Keys are those of the catalog VekProducts.
   struct Remark {

@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <BRepGProp_Domain.hxx>
 #include <BRepGProp_Face.hxx>
@@ -16,6 +17,8 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Solid.hxx>
 #include <algorithm>
 
 namespace vek::step {
@@ -91,6 +94,17 @@ bool IsSoundSolid(const TopoDS_Shape& shape) {
 QuickRepair::QuickRepair(const TopoDS_Shape& shape) {
   myFixSolid = new SolidRepair;
   Init(shape);
+}
+
+TopoDS_Shape TurnOutwards(const TopoDS_Shape& solid) {
+  try {
+    if (solid.NbChildren() != 1 || LiesInside(solid)) return solid;
+    const TopoDS_Shape turned =
+        BRepBuilderAPI_MakeSolid(TopoDS::Shell(TopoDS_Iterator(solid).Value().Reversed())).Solid();
+    return ClearlyHasVolume(turned) ? turned : solid;
+  } catch (const Standard_Failure&) {
+    return solid;
+  }
 }
 
 bool HasLongFaces(const TopoDS_Shape& shape) {

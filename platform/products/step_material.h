@@ -8,6 +8,9 @@ namespace vek::step {
 // Each edge is used by two faces, in opposite directions, and the material lies inside.
 bool IsSoundSolid(const TopoDS_Shape& shape);
 
+// Itself, unless its material clearly lies outside: the kernel's repair turns some free-form solids over.
+TopoDS_Shape TurnOutwards(const TopoDS_Shape& solid);
+
 // Springs, threads and the like.
 bool HasLongFaces(const TopoDS_Shape& shape);
 

@@ -10,6 +10,7 @@
 #include <Geom2d_Curve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Surface.hxx>
+#include <ShapeAnalysis_ShapeTolerance.hxx>
 #include <ShapeFix_Shape.hxx>
 #include <ShapeFix_ShapeTolerance.hxx>
 #include <ShapeFix_Solid.hxx>
@@ -26,6 +27,7 @@
 #include <cmath>
 
 #include "platform/products/step_distance.h"
+#include "platform/products/step_material.h"
 #include "platform/products/step_repair.h"
 
 namespace vek::step {
@@ -33,9 +35,18 @@ namespace vek::step {
 namespace {
 
 constexpr double kWidestTolerance = 0.05;  // of the solid's size
+constexpr double kNoGap = 1.0e-4;          // files round off: a gap that nobody sees is no fault
 
 double SizeOf(const Bnd_Box& box) {
   return box.IsVoid() ? 0 : std::sqrt(box.SquareExtent());
+}
+
+// What faces show between them may be wrong.
+Bnd_Box BoxOfEdges(const TopoDS_Shape& shape) {
+  Bnd_Box box;
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+    BRepBndLib::Add(edge.Current(), box, false);
+  return box;
 }
 
 // A single wrong one bends a curve far out, where its box doesn't show it.
@@ -79,18 +90,17 @@ bool IsClosed(const TopoDS_Shape& solid) {
 bool IsInShape(const TopoDS_Shape& solid) {
   constexpr double kLargest = 1.0e7;  // 10 km
   constexpr double kFarthestFace = 1000;
-  Bnd_Box edges, faces, poles;
+  Bnd_Box faces, poles;
   double tolerance = 0;
   for (TopExp_Explorer cell(solid, TopAbs_EDGE); cell.More(); cell.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(cell.Current());
-    BRepBndLib::Add(edge, edges, false);
     tolerance = std::max(tolerance, BRep_Tool::Tolerance(edge));
     AddPoles(edge, poles);
   }
   for (TopExp_Explorer cell(solid, TopAbs_FACE); cell.More(); cell.Next())
     if (!HasParameters(cell.Current()) || !HasCurves(TopoDS::Face(cell.Current()))) return false;
   BRepBndLib::Add(solid, faces, false);
-  const double size = SizeOf(edges);
+  const double size = SizeOf(BoxOfEdges(solid));
   return size < kLargest && tolerance < kWidestTolerance * size && SizeOf(faces) < kFarthestFace * size &&
          SizeOf(poles) < kFarthestFace * size;
 }
@@ -106,11 +116,12 @@ bool IsFaulty(const TopoDS_Shape& solid) {
   for (TopExp_Explorer corner(solid, TopAbs_VERTEX); corner.More(); corner.Next())
     if (BRep_Tool::Tolerance(TopoDS::Vertex(corner.Current())) > widest) return true;
   if (HasCrowdedFace(solid) || BRepCheck_Analyzer(solid).IsValid()) return false;
-  // Files round off: a gap that nobody sees is no fault.
-  constexpr double kNoGap = 1.0e-4;
   const TopoDS_Shape loose = BRepBuilderAPI_Copy(solid, false).Shape();
   ShapeFix_ShapeTolerance().LimitTolerance(loose, kNoGap);
-  return !BRepCheck_Analyzer(loose).IsValid();
+  const BRepCheck_Analyzer check(loose);  // tolerances reach to both sides
+  for (TopExp_Explorer face(loose, TopAbs_FACE); face.More(); face.Next())
+    if (!check.IsValid(face.Current()) && SizeOf(BoxOfEdges(face.Current())) > 2 * widest) return true;
+  return false;
 }
 
 // Sewing shrinks short edges into points, some of which have no place on their face: who cuts the body would
@@ -139,6 +150,9 @@ Verdict Mend(const TopoDS_Shape& shape) {
   }
   if (verdict.solids.empty() || TopExp_Explorer(sewn, TopAbs_FACE, TopAbs_SHELL).More())
     verdict.state = Verdict::kOpen;
+  // Some programs write each face with edges of its own.
+  const bool hadGaps = ShapeAnalysis_ShapeTolerance().Tolerance(sewn, 1, TopAbs_EDGE) > kNoGap;
+  if (verdict.state == Verdict::kMended && !hadGaps) verdict.state = Verdict::kSound;
   verdict.isFaulty = std::ranges::any_of(verdict.solids, IsFaulty);
   return verdict;
 }
@@ -153,7 +167,7 @@ Verdict JudgeSolid(const TopoDS_Shape& solid) {
   if (StandsTooFar(solid)) return {Verdict::kTooFar, {}};
   if (!IsInShape(solid)) return {Verdict::kDamaged, {}};
   if (!IsClosed(solid)) return Mend(solid);
-  return {Verdict::kSound, {solid}, IsFaulty(solid)};
+  return {Verdict::kSound, {TurnOutwards(solid)}, IsFaulty(solid)};
 }
 
 // What the kernel fails on spoils no other body.

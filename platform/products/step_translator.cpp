@@ -4,7 +4,9 @@
 #include <Interface_Check.hxx>
 #include <Interface_InterfaceModel.hxx>
 #include <Quantity_ColorRGBA.hxx>
+#include <STEPConstruct_ExternRefs.hxx>
 #include <Standard_Failure.hxx>
+#include <StepBasic_ProductDefinition.hxx>
 #include <StepShape_ShapeRepresentation.hxx>
 #include <StepShape_SolidModel.hxx>
 #include <TCollection_HAsciiString.hxx>
@@ -37,15 +39,25 @@ namespace {
 
 // ---- Names ----
 
-// Empty when nobody gave one: the kernel writes its own name then.
+// The terminal would obey what a file smuggles into its names; and long ones go on in the next line there.
+std::string WithoutControlSigns(std::string text) {
+  std::erase_if(text, [](unsigned char sign) { return sign < ' ' || sign == 0x7f; });
+  return text;
+}
+
+// Empty when nobody gave one: programs write one of their own then.
 std::string ReadName(const TDF_Label& label) {
   Handle(TDataStd_Name) name;
   if (!label.FindAttribute(TDataStd_Name::GetID(), name)) return {};
   std::string text(name->Get().LengthOfCString() + 1, '\0');
   Standard_PCharacter start = text.data();
   text.resize(name->Get().ToUTF8CString(start));
-  return text.starts_with("Open CASCADE STEP translator") ? "" : text;
+  if (text.starts_with("Open CASCADE STEP translator")) return {};
+  for (const char* unnamed : {"(Unsaved)", "Unnamed", "Untitled"})
+    if (text == unnamed) return {};
+  return WithoutControlSigns(text);
 }
+
 // Where the file names no instance, the kernel names it after its label or its record: the product does
 // better.
 std::string InstanceNameOf(const TDF_Label& component) {
@@ -118,9 +130,7 @@ class Translator {
     const bool hasHelp = readers_ && readers_->AreAtWork();
     if (text)
       session.SetLibrary(new RecordReader(*text, hasHelp ? readers_->GetRest() : std::vector<bool>()));
-    // The kernel looks for parts in files of their own beside this one, but only when it is told the whole
-    // path.
-    if (reader.ReadFile(std::filesystem::absolute(path).c_str()) != IFSelect_RetDone) return "FileDamaged";
+    if (reader.ReadFile(path.c_str()) != IFSelect_RetDone) return "FileDamaged";
     session.SetLibrary({});  // it has all
     text.reset();
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
@@ -131,9 +141,29 @@ class Translator {
     wayBack_ = BringPartsNear(session, hasHelp ? readers_->GetExtent() : MeasureParts(session));
     if (hasHelp && !readers_->HandOver(session, wayBack_)) return {};
     PlaceInstances(session);
+    // The kernel takes parts in files of their own for the same when only their folders differ. Here it finds
+    // none.
+    session.SetLoadedFile("/dev/null/none");
     if (!reader.Transfer(document_)) return "FileDamaged";
+    ListFiles(reader.Reader().WS());
     NameLostSolids(session, path);
     return "";
+  }
+
+  // Of products that have one of their own.
+  void ListFiles(const Handle(XSControl_WorkSession) & session) {
+    STEPConstruct_ExternRefs files(session);
+    files.LoadExternRefs();
+    const Handle(Transfer_TransientProcess) results = session->TransferReader()->TransientProcess();
+    for (int i = 1; i <= files.NbExternRefs(); ++i) {
+      const char* name = files.FileName(i);
+      const Handle(StepBasic_ProductDefinition) product = files.ProdDef(i);
+      if (!name || product.IsNull()) continue;
+      TDF_Label label;
+      if (const TopoDS_Shape shape = TransferBRep::ShapeResult(results, product);
+          !shape.IsNull() && shapes_->FindShape(shape, label))
+        files_[EntryOf(label)] = WithoutControlSigns(name);
+    }
   }
 
   // Solids of which the kernel could make nothing: it drops them without a word. A part that has no other one
@@ -155,7 +185,8 @@ class Translator {
   static std::string NameOf(const StepShape_SolidModel& solid, const std::string& path) {
     const Handle(TCollection_HAsciiString) name = solid.Name();
     const bool isNamed = !name.IsNull() && !name->IsEmpty() && !name->String().IsEqual("NONE");
-    return isNamed ? name->ToCString() : "A body of " + std::filesystem::path(path).stem().string();
+    return isNamed ? WithoutControlSigns(name->ToCString())
+                   : "A body of " + std::filesystem::path(path).stem().string();
   }
 
   // Of a part that is placed in several spots, the same product each time. Nothing when it holds no solid.
@@ -165,7 +196,11 @@ class Translator {
     if (known != converted_.end()) return known->second;
     Content::Product product = shapes_->IsAssembly(label) ? ReadAssembly(label) : ReadPart(label);
     int& position = converted_[key];
-    if (product.solids.empty() && product.instances.empty()) return position = kNothing;
+    if (product.solids.empty() && product.instances.empty()) {
+      const auto file = files_.find(key);
+      if (file == files_.end()) return position = kNothing;
+      product.file = file->second;
+    }
     content_.products.push_back(std::move(product));
     return position = static_cast<int>(content_.products.size()) - 1;
   }
@@ -173,7 +208,7 @@ class Translator {
   Content::Product ReadAssembly(const TDF_Label& label) {
     TDF_LabelSequence components;
     shapes_->GetComponents(label, components);
-    Content::Product assembly{NameOf(label), {}, {}, {}};
+    Content::Product assembly{NameOf(label), {}, {}, {}, {}};
     for (const TDF_Label& component : components) {
       TDF_Label placed;
       shapes_->GetReferredShape(component, placed);
@@ -191,7 +226,7 @@ class Translator {
 
   Content::Product ReadPart(const TDF_Label& label) {
     const TopoDS_Shape shape = shapes_->GetShape(label);
-    Content::Product part{NameOf(label), {}, ColorsOf(label, shape), {}};
+    Content::Product part{NameOf(label), {}, ColorsOf(label, shape), {}, {}};
     part.solids = SoundSolidsOf(shape, part.name);
     for (Content::Solid& solid : part.solids) {
       if (readers_) readers_->Trace(solid);
@@ -271,6 +306,7 @@ class Translator {
   Content content_;
   std::pair<TDF_Label, std::string> nameOfWhole_;  // of the only product that stands in no other
   TopLoc_Location wayBack_;                        // of solids, to where they lie in their part
+  std::map<std::string, std::string> files_;       // of products, by their labels
   std::map<std::string, int> converted_;
   bool hadSolids_ = false;
   std::optional<SolidReaders> readers_;

@@ -2,9 +2,12 @@
 
 #include <pybind11/embed.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <optional>
 #include <set>
+#include <sstream>
 
 #include "platform/python/operations.h"
 #include "platform/runtime/documents.h"
@@ -135,20 +138,31 @@ static std::string WriteSentence(const std::string& place, std::string text) {
   return place + ": " + text;
 }
 
-// The file that is run, and where its author's modules lie. A script may change the current folder.
+// The file that is run, and where its author's modules lie: beside the script itself, also when a link led to
+// it. A script may change the current folder.
 struct Script {
   explicit Script(const std::string& path)
-      : path(path), folder(std::filesystem::absolute(path).parent_path()) {}
+      : path(path),
+        folder(FindFolder(path)),
+        namedFolder(std::filesystem::is_symlink(path) ? folder
+                                                      : std::filesystem::path(path).parent_path().string()) {}
   // As the author would name it. Empty for a file that others wrote.
   std::string NameOwnFile(const std::string& file) const {
     if (file == path) return path;
     const std::string inside = std::filesystem::path(file).lexically_relative(folder);
     const bool isInstalled = inside.find("-packages/") != std::string::npos;
     if (inside.empty() || inside.starts_with("..") || isInstalled) return "";
-    return std::filesystem::path(path).parent_path() / inside;
+    return std::filesystem::path(namedFolder) / inside;
   }
 
-  const std::string path, folder;
+  const std::string path, folder, namedFolder;
+
+ private:
+  static std::string FindFolder(const std::string& path) {
+    std::error_code error;
+    const std::filesystem::path file = std::filesystem::canonical(path, error);
+    return (error ? std::filesystem::absolute(path) : file).parent_path();  // a pipe has no place
+  }
 };
 
 // Where the script was when it happened, or the innermost of the modules that its author wrote.
@@ -162,15 +176,22 @@ static std::string FindPlace(const Script& script, const py::object& trace) {
   return place;
 }
 
+// Authors make exceptions of their own, of which anything may fail: then there is nothing.
+static py::object Ask(const py::object& value, const char* name) {
+  const auto answer = py::reinterpret_steal<py::object>(PyObject_GetAttrString(value.ptr(), name));
+  PyErr_Clear();
+  return answer;
+}
+
 static std::string Explain(const Script& script, const py::error_already_set& error) {
   const py::object value = error.value();
-  if (error.matches(PyExc_SyntaxError) && !value.attr("lineno").is_none()) {
-    const std::string file = script.NameOwnFile(ReadText(value.attr("filename")));
-    if (!file.empty())
-      return WriteSentence(file + ", line " + ReadText(value.attr("lineno")), ReadText(value.attr("msg")));
+  if (const py::object line = error.matches(PyExc_SyntaxError) ? Ask(value, "lineno") : py::object();
+      line && !line.is_none()) {
+    const std::string file = script.NameOwnFile(ReadText(Ask(value, "filename")));
+    if (!file.empty()) return WriteSentence(file + ", line " + ReadText(line), ReadText(Ask(value, "msg")));
   }
   const std::string place = FindPlace(script, error.trace()), text = ReadText(value),
-                    type = ReadText(error.type().attr("__name__"));
+                    type = reinterpret_cast<PyTypeObject*>(error.type().ptr())->tp_name;
   if (error.matches(py::module_::import(kModule).attr(kError))) return WriteSentence(place, text);
   return WriteSentence(place, text.empty() ? type : type + ": " + text);
 }
@@ -178,9 +199,9 @@ static std::string Explain(const Script& script, const py::error_already_set& er
 // Scripts may end themselves: without a word, or with 0, all is well.
 static bool IsGoodEnd(const py::error_already_set& error) {
   if (!error.matches(PyExc_SystemExit)) return false;
-  const py::object code = error.value().attr("code");
+  const py::object code = Ask(error.value(), "code");
   Argument<int> number;
-  return code.is_none() || (number.Read(code) && number.value == 0);
+  return code && (code.is_none() || (number.Read(code) && number.value == 0));
 }
 
 static std::string Run(const Script& script, const std::string& source,
@@ -209,6 +230,27 @@ static void ChooseEncoding() {
   Py_PreInitialize(&config);
 }
 
+// Without empty folders, as `PYTHONPATH=$PYTHONPATH:more` leaves them: they would mean the current one.
+static std::string ReadModuleFolders() {
+  const char* const given = std::getenv("PYTHONPATH");
+  std::istringstream all(given ? given : "");
+  std::string folders;
+  for (std::string one; std::getline(all, one, ':');)
+    if (!one.empty()) folders += (folders.empty() ? "" : ":") + one;
+  return folders;
+}
+
+// Ctrl+C goes on ending the whole program. Modules come from the script's folder, and not from the one that
+// the user happens to be in: what lies there may be a stranger's.
+static PyConfig Configure() {
+  PyConfig config;
+  PyConfig_InitIsolatedConfig(&config);
+  config.isolated = 0;
+  config.use_environment = 1;
+  PyConfig_SetBytesString(&config, &config.pythonpath_env, ReadModuleFolders().c_str());
+  return config;
+}
+
 VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<VekNamedObject>& objects) {
   std::ifstream file(path.ToStdString(), std::ios::binary);
   if (!file || std::filesystem::is_directory(path.ToStdString()))
@@ -218,9 +260,14 @@ VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<Ve
   ChooseEncoding();
   std::error_code error;
   const std::filesystem::path folder = std::filesystem::current_path(error);
-  // Ctrl+C goes on ending the whole program. Modules come from the script's folder, and not from the one that
-  // the user happens to be in: what lies there may be a stranger's.
-  const py::scoped_interpreter python(false, 0, nullptr, false);
+  std::optional<py::scoped_interpreter> python;
+  try {
+    PyConfig config = Configure();
+    python.emplace(&config, 0, nullptr, false);
+  } catch (const std::runtime_error& problem) {
+    return VekUnicodeString("Python can't start: ") + problem.what() +
+           ". Unset PYTHONHOME and PYTHONPATH, or let them lead to Python " PY_VERSION ".";
+  }
   const std::string problem = Run(Script(path.ToStdString()), source, objects);
   std::filesystem::current_path(folder, error);
   return problem;

@@ -8,6 +8,7 @@ py::object ToPython(const VekBaseUnknown_var& object) {
 }
 
 std::string ReadText(py::handle given) {
+  if (!given) return "";
   const auto text = py::reinterpret_steal<py::object>(PyObject_Str(given.ptr()));
   py::object bytes;
   if (text)

@@ -72,8 +72,8 @@ bool WriteSections(const std::string& path, const std::vector<DocumentSection>& 
   bool done = database && run("PRAGMA journal_mode = OFF") &&
               run("PRAGMA application_id = " + std::to_string(kApplication)) &&
               run("PRAGMA user_version = " + std::to_string(kFormat)) && run("BEGIN") && run(kTable);
+  // Asked after a failure, the database would forget what went wrong.
   Statement insert(nullptr, sqlite3_finalize);
-  // Only then: what fails last tells the reason.
   if (done) insert = Prepare(database, "INSERT INTO sections VALUES (?, ?, ?, ?)");
   for (std::size_t i = 0; done && i < sections.size(); ++i) {
     const auto& [kind, bytes] = sections[i];

@@ -186,10 +186,14 @@ static std::string GetEnding(const std::string& name) {
   return ending;
 }
 
+bool VekSheetPrinter::HasFormat(const VekUnicodeString& path) {
+  const std::string ending = GetEnding(path.ToStdString());
+  return ending == ".svg" || ending == ".pdf" || ending == ".png";
+}
+
 VekUnicodeString VekSheetPrinter::FindProblem(const VekUnicodeString& path) {
-  const std::string &name = path.ToStdString(), ending = GetEnding(name);
-  if (ending != ".svg" && ending != ".pdf" && ending != ".png")
-    return "\"" + name + "\" tells no format: end it with .svg, .pdf or .png.";
+  const std::string& name = path.ToStdString();
+  if (!HasFormat(path)) return "\"" + name + "\" tells no format: end it with .svg, .pdf or .png.";
   if (access(name.c_str(), W_OK) == 0) return {};
   if (errno != ENOENT) return DescribeFailure(name, errno);
   const std::string folder = std::filesystem::path(name).parent_path().string();  // of a new file

@@ -62,6 +62,8 @@ class VekSheetPrinter {
   // What is known beforehand to be in the way of writing there, as such a sentence, or empty. Ask before long
   // work.
   static VekUnicodeString FindProblem(const VekUnicodeString& path);
+  // Whether the ending of the path tells one.
+  static bool HasFormat(const VekUnicodeString& path);
 
  private:
   struct Content;

@@ -16,6 +16,7 @@ struct Candidate {
   VekIView_var view;
   int visibility;
   VekMathVector normal;  // as the part sees it, which may be turned in its product
+  bool endsAtNothing;
 };
 using Candidates = std::vector<Candidate>;
 
@@ -30,7 +31,8 @@ Candidates OrAll(Candidates kept, const Candidates& all) {
   return kept.empty() ? all : kept;
 }
 
-// Those that show the elements; without any, all that can show the dimension when that is allowed.
+// Those that show the elements, and cut neither end away if others don't; without any, all that can show the
+// dimension when that is allowed.
 Candidates ListCandidates(const EngineFindings& findings, const VekIDimCst_var& constraint,
                           bool withoutItems) {
   Candidates all;
@@ -38,10 +40,12 @@ Candidates ListCandidates(const EngineFindings& findings, const VekIDimCst_var& 
   for (int column = 1; row && column <= findings.views.Size(); ++column) {
     const VekGenDimCell& cell = findings.cells.At(row, column);
     if (cell.state >= VekDimGood)
-      all.push_back({findings.views[column], cell.visibility, findings.normals[column - 1]});
+      all.push_back(
+          {findings.views[column], cell.visibility, findings.normals[column - 1], cell.endsAtNothing});
   }
   Candidates seen = Filter(all, [](const Candidate& one) { return one.visibility != 0; });
-  return seen.empty() && withoutItems ? all : seen;
+  if (seen.empty() && withoutItems) seen = all;
+  return OrAll(Filter(seen, [](const Candidate& one) { return !one.endsAtNothing; }), seen);
 }
 
 // ---- What the constraint prefers ----

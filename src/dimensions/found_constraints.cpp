@@ -1,5 +1,7 @@
 #include "dimensions/found_constraints.h"
 
+#include <algorithm>
+
 #include "dimensions/told_distances.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
@@ -15,6 +17,7 @@ void EngineFindings::SetViews(const VekListValVekISpecObject_var& found) {
 void EngineFindings::SetConstraints(const ScannedConstraints& found) {
   constraints = found.offered;
   deactivated = found.deactivated;
+  unmeasured = found.unmeasured;
   constraintPositions.Clear();
   deactivatedPositions.Clear();
   for (int i = 1; i <= constraints.Size(); ++i) constraintPositions.Add(constraints[i], i);
@@ -41,7 +44,7 @@ struct ViewPlanes {
       const VekIDrwResult_var result = view;
       const VekIHlrView_var generated = result ? result->GetViewFeature() : VekISpecObject_var();
       const VekIGenerSpec_var parameters = view;
-      views.push_back({view, generated});
+      views.push_back({view, generated, searched.LookAtCut(view)});
       supportOfView.push_back(0);
       normals.emplace_back();
       if (!generated || !parameters) continue;
@@ -68,37 +71,65 @@ struct ViewPlanes {
   std::vector<VekMathPlane> supports;
 };
 
+// A constraint as one of the supports shows it.
+struct SolvedConstraint {
+  VekIDimCst_var constraint;
+  int row, support;
+  VekISpecObject_var feature;
+  VekIDimRepresentation_var representation;
+  int index;
+};
+
+void Solve(const DimensionedObject& object, const VekDimContext& context, const VekISpecObject_var& feature,
+           const ObjectIndex& rows, std::vector<SolvedConstraint>& solved) {
+  const VekIDimVisualization_var shown = feature;
+  VekDimSolution solution(context, object.object);
+  const ZulTkCompatCtx errors;
+  if (shown) shown->BuildThreadDimensions(solution);
+  VekRawCollint supports;
+  solution.GetListIndex(supports);
+  for (int m = 0; m < std::min(solution.GetDimMathCount(), supports.Size()); ++m) {
+    VekIDimCst_var constraint;
+    VekBaseUnknown_var elements[3];
+    solution.GetDimMath(m)->GetElements(constraint, elements[0], elements[1], elements[2]);
+    if (const int row = rows.Find(constraint))
+      solved.push_back({constraint, row, supports[m + 1], feature, solution.GetDimRepresentation(m), m});
+  }
+}
+
 }  // namespace
 
-void EngineFindings::FillCells(const DimensionedObject& object,
-                               const VekListValVekISpecObject_var& ofFeatures, const VekRawCollint& flags,
+void EngineFindings::FillCells(const DimensionedObject& object, const Wanted& wanted,
                                SearchedViews& searched) {
   ResetCells();
+  repeated = VekListValVekBaseUnknown_var();
   const ViewPlanes planes(views, object, searched);
   normals = planes.normals;
   if (planes.supports.empty()) return;
   VekDimContext context;
   context.SetSupports(static_cast<int>(planes.supports.size()), planes.supports.data());
+  std::vector<SolvedConstraint> solved;
+  for (const VekISpecObject_var& feature : wanted.features)
+    Solve(object, context, feature, constraintPositions, solved);
+  std::erase_if(solved, [&](const SolvedConstraint& one) {
+    return one.row > wanted.flags.Size() || !wanted.flags[one.row];
+  });
+
   ToldDistances told;
-  for (const VekISpecObject_var& feature : ofFeatures) {
-    const VekIDimVisualization_var shown = feature;
-    VekDimSolution solution(context, object.object);
-    const ZulTkCompatCtx errors;
-    if (shown) shown->BuildThreadDimensions(solution);
-    VekRawCollint supports;
-    solution.GetListIndex(supports);
-    for (int m = 0; m < std::min(solution.GetDimMathCount(), supports.Size()); ++m) {
-      const VekDimMath& math = *solution.GetDimMath(m);
-      VekIDimCst_var constraint;
-      VekBaseUnknown_var elements[3];
-      math.GetElements(constraint, elements[0], elements[1], elements[2]);
-      const int row = constraintPositions.Find(constraint);
-      if (!row || row > flags.Size() || !flags[row] || told.HaveOther(constraint, math)) continue;
-      for (int column = 1; column <= views.Size(); ++column)
-        if (planes.supportOfView[column - 1] == supports[m + 1] &&
-            FillCell(object, constraint, planes.views[column - 1], math, m, solution.GetDimRepresentation(m),
-                     feature, cells.At(row, column)))
-          told.Add(constraint, math);
+  const auto saysMore = [&](const SolvedConstraint& one) { return told.SaysMore(one.constraint); };
+  const auto hasDimension = [&](const SolvedConstraint& one) { return wanted.hasDimension(one.constraint); };
+  std::stable_partition(std::stable_partition(solved.begin(), solved.end(), saysMore), solved.end(),
+                        hasDimension);
+  for (const auto& [constraint, row, support, feature, representation, index] : solved) {
+    const VekDimMath& math = *representation->GetDimMath(index);
+    if (told.HaveOther(constraint, math)) {
+      repeated.Append(constraint);
+      continue;
     }
+    for (int column = 1; column <= views.Size(); ++column)
+      if (planes.supportOfView[column - 1] == support &&
+          FillCell(object, constraint, planes.views[column - 1], math, index, representation, feature,
+                   cells.At(row, column)))
+        told.Add(constraint, math);
   }
 }

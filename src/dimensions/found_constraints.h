@@ -2,6 +2,8 @@
 // of these can be shown in each of those.
 #pragma once
 
+#include <functional>
+
 #include "dimensions/cells.h"
 #include "dimensions/object_index.h"
 #include "dimensions/part_scan.h"
@@ -15,14 +17,20 @@ struct EngineFindings {
   const VekGenDimCell* FindCell(const VekIDimCst_var& constraint, const VekIView_var& view) const;
 
   // Asks all features for the mathematics of their constraints, and rates these in each view. Constraints
-  // whose flag is 0 are left out.
-  void FillCells(const DimensionedObject& object, const VekListValVekISpecObject_var& ofFeatures,
-                 const VekRawCollint& flags, SearchedViews& searched);
+  // whose flag is 0 are left out, and of those that measure the same all but one: the one that says most, or
+  // has a dimension already.
+  struct Wanted {
+    const VekListValVekISpecObject_var& features;
+    const VekRawCollint& flags;
+    std::function<bool(const VekIDimCst_var& constraint)> hasDimension;
+  };
+  void FillCells(const DimensionedObject& object, const Wanted& wanted, SearchedViews& searched);
 
   VekListValVekISpecObject_var views;
   ScannedFeatures features;
   VekListValVekBaseUnknown_var constraints;
-  VekListValVekBaseUnknown_var deactivated;
+  VekListValVekBaseUnknown_var deactivated, unmeasured;
+  VekListValVekBaseUnknown_var repeated;  // what another constraint tells
   ConstraintCells cells;
   std::vector<VekMathVector> normals;  // of the views, as the object sees them; null for those without plane
   ObjectIndex viewPositions, constraintPositions, deactivatedPositions;

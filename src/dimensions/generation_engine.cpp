@@ -67,6 +67,8 @@ void VekGenDimStorage::InitGenDim() {
 
 // ---- All at once ----
 
+static constexpr int kForced = 1;
+
 void VekGenDimStorage::Update() {
   current_ = 0;
   const int stamp = object_.ReadStamp();
@@ -75,10 +77,17 @@ void VekGenDimStorage::Update() {
   if (!isScanned_) InitGenDim();
   if (!found_.views.Size() || object_.kind == DimensionedObject::kNone) return;
   SheetFindings& findings = ShareFindings();
-  found_.FillCells(object_, prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_,
-                   findings.searched);
   ExistingDimensions& existing = findings.existing;
   CleanUp(existing);
+  const auto hasDimension = [&](const VekIDimCst_var& constraint) {
+    return static_cast<bool>(existing.Find(constraint, [](const VekIView_var&) { return true; }));
+  };
+  found_.FillCells(object_,
+                   {prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_, hasDimension},
+                   findings.searched);
+  for (const VekIDimCst_var constraint : found_.repeated)
+    if (const VekIDrwDimDimension_var known = FindKnown(existing, constraint))
+      if (known->GetStatus() != kForced) Remove(constraint, existing);
   if (!isStepByStep_) GenerateAll(existing);
   if (!shared_) LayOut();
   preferredViews_ = Objects();
@@ -90,14 +99,20 @@ void VekGenDimStorage::LayOut() const {
   for (const VekIView_var view : found_.views) VekLayOutDimensions(view);
 }
 
-// Dimensions leave the views whose constraint is gone or deactivated.
+// Dimensions leave the views whose constraint is gone or deactivated. Those that measure nothing now wait
+// there.
 void VekGenDimStorage::CleanUp(ExistingDimensions& existing) const {
   for (const VekIView_var view : found_.views) existing.AddView(view, true);
-  const bool everywhere = preferredViews_.Size() > 0;
-  if (!shared_) AddOtherViews(existing, everywhere);  // else it was done for all engines
-  for (const VekIDimCst_var constraint : found_.deactivated)
-    existing.Remove(constraint,
-                    [&](const VekIView_var& view) { return everywhere || found_.viewPositions.Find(view); });
+  if (!shared_) AddOtherViews(existing, preferredViews_.Size() > 0);  // else it was done for all engines
+  for (const VekIDimCst_var constraint : found_.deactivated) Remove(constraint, existing);
+  for (const VekIDimCst_var constraint : found_.unmeasured)
+    if (const VekIDrwDimDimension_var known = FindKnown(existing, constraint)) known->PutOutOfSight();
+}
+
+void VekGenDimStorage::Remove(const VekIDimCst_var& constraint, ExistingDimensions& existing) const {
+  existing.Remove(constraint, [&](const VekIView_var& view) {
+    return preferredViews_.Size() > 0 || found_.viewPositions.Find(view);
+  });
 }
 
 void VekGenDimStorage::AddOtherViews(ExistingDimensions& existing, bool everywhere) const {
@@ -130,8 +145,6 @@ static void GiveProperties(const std::vector<std::pair<VekDrwDimType, VekIDrwDim
     }
   }
 }
-
-static constexpr int kForced = 1;
 
 // One that its view does not show any more is taken over from there.
 VekIDrwDimDimension_var VekGenDimStorage::FindKnown(const ExistingDimensions& existing,
@@ -178,19 +191,15 @@ VekGenDimStorage::Made VekGenDimStorage::Generate(int position, const VekIView_v
   return made;
 }
 
-static bool IsCut(const VekIView_var& view) {
-  const VekIGenerSpec_var parameters = view;
-  return parameters && (parameters->GetSection() || parameters->GetBreakout());
-}
-
 // A view that was turned, or whose part was, may not show it any more. One that was cut may lack an end.
 bool VekGenDimStorage::IsShown(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) const {
   const VekIView_var view = VekIDrwEltInView_var(dimension)->GetView();
   const VekIDimCst_var constraint = dimension->GetConstraint();
   const VekGenDimCell* cell = view ? found_.FindCell(constraint, view) : nullptr;
   if (!dimension->IsInSight() || !cell) return dimension->IsInSight();
-  return cell->state != VekDimHidden &&
-         (!IsCut(view) || cell->CountDrawn() >= found_.FindCell(constraint, best)->CountDrawn());
+  const VekGenDimCell* better = found_.FindCell(constraint, best);
+  return cell->state != VekDimHidden && (!IsCut(view) || (cell->CountDrawn() >= better->CountDrawn() &&
+                                                          (!cell->endsAtNothing || better->endsAtNothing)));
 }
 
 bool VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {

@@ -76,6 +76,7 @@ class VekGenDimStorage : public VekIGenDimStorage {
   SheetFindings& ShareFindings();
   void ScanViews();
   void CleanUp(ExistingDimensions& existing) const;
+  void Remove(const VekIDimCst_var& constraint, ExistingDimensions& existing) const;
   // Those that don't show the object: some may have shown it. `everywhere` also in locked ones, cleaned up.
   void AddOtherViews(ExistingDimensions& existing, bool everywhere) const;
   void LayOut() const;

@@ -178,7 +178,9 @@ ScannedConstraints ScanConstraints(const DimensionedObject& shown, const Scanned
         continue;
       if (IsDeactivated(constraint))
         own.Append(constraint);
-      else if (HasValue(constraint) && IsWanted(constraint, options))
+      else if (!HasValue(constraint))
+        found.unmeasured.Append(constraint);
+      else if (IsWanted(constraint, options))
         found.offered.Append(constraint);
     }
   for (int i = own.Size(); i > 0; --i) found.deactivated.Append(own[i]);

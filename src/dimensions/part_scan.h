@@ -24,6 +24,7 @@ ScannedFeatures ScanFeatures(const DimensionedObject& object);
 struct ScannedConstraints {
   VekListValVekBaseUnknown_var offered;
   VekListValVekBaseUnknown_var deactivated;  // they, or their features
+  VekListValVekBaseUnknown_var unmeasured;   // what they measured is gone, and may come back
 };
 ScannedConstraints ScanConstraints(const DimensionedObject& object, const ScannedFeatures& features,
                                    const ConstraintOptions& options);

@@ -1,6 +1,7 @@
 #include "dimensions/rating.h"
 
 #include "dimensions/part_scan.h"
+#include "platform/annotation/dimension_layout.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_spec.h"
@@ -188,6 +189,8 @@ bool FillCell(const DimensionedObject& object, const VekIDimCst_var& constraint,
   cell.feature = feature;
   cell.representation = representation;
   cell.mathIndex = mathIndex;
+  cell.endsAtNothing = view.cut && !VekDimIsAngle(cell.kind) && !VekDimIsRadius(cell.kind) &&
+                       !view.cut->AreThereFor(math, object.GetPlace());
   const ZulTkCompatCtx context;
   try {
     cell.visibility = 5;

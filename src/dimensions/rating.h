@@ -4,11 +4,13 @@
 #include "dimensions/cells.h"
 #include "dimensions/shown_object.h"
 
+class VekDrawnEnds;
 VEK_HANDLES(VekIHlrView);
 
 struct RatedView {
   VekIView_var view;
   VekIHlrView_var generated;
+  const VekDrawnEnds* cut = nullptr;  // of a section or breakout
 };
 
 // Fills the cell when the view can show the mathematics of the constraint. False when it can't.

@@ -13,7 +13,7 @@
 
 using Faces = std::vector<VekCell*>;
 
-static constexpr double kSamePlace = 1e-3;  // millimetres
+static constexpr double kSamePlace = 0.01;  // millimetres: nothing smaller shows
 
 // Those that bear the name, or were raised on an element of a sketch.
 static Faces ListFaces(const VekBaseUnknown_var& element) {
@@ -36,6 +36,28 @@ static bool MayBeSame(const Faces& one, const Faces& other) {
   return one.empty() || other.empty() || HaveCommon(one, other);
 }
 
+// On both ends of a line that was drawn in a sketch: its length is their distance.
+static std::pair<Faces, Faces> ListNeighbours(const VekBaseUnknown_var& line) {
+  std::pair<Faces, Faces> found;
+  const VekISketchElement_var inSketch = line;
+  const IDMCurve2D_var own = line;
+  VekISketch_var sketch;
+  VekListValVekI2DWFGeometry_var curves;
+  double ends[4], others[4];
+  if (!inSketch || !own || FAILED(own->GetEndPoints(ends, ends + 2)) ||
+      FAILED(inSketch->GetSketch(VekISketch::ClassId(), sketch.ReceiveAny())))
+    return found;
+  sketch->GetComponents(VekI2DCurve::ClassName(), curves);
+  for (const IDMCurve2D_var curve : curves) {
+    if (!curve || curve == own || FAILED(curve->GetEndPoints(others, others + 2))) continue;
+    for (const double* other : {others, others + 2})
+      for (auto& [end, faces] : {std::pair(ends, &found.first), std::pair(ends + 2, &found.second)})
+        if (std::hypot(end[0] - other[0], end[1] - other[1]) < kSamePlace)
+          for (VekCell* face : ListFaces(curve)) faces->push_back(face);
+  }
+  return found;
+}
+
 // Of a hole, or a boss on a single circle; 0 for anything else.
 static double FindRadius(const VekISpecObject_var& feature, const VekBaseUnknown_var& wall) {
   const VekIShapeFeatureProperties_var shape = feature;
@@ -49,6 +71,18 @@ static double FindRadius(const VekISpecObject_var& feature, const VekBaseUnknown
   return round && round->kind == VekMeasuredElement::kRound ? round->radius : 0;
 }
 
+// The bolts that a thread covers to their end, and that are as thick.
+static Faces ListCovered(const VekISpecObject_var& thread) {
+  Faces covered;
+  double diameter = 0;
+  VekIPrtTechResThread_var(thread)->GetDiameter(diameter);
+  if (const VekIThreadedFaces_var faces = thread)
+    for (const VekThreadedFace& one : faces->ListThreadedFaces())
+      if (!one.endsBeforeFace && std::abs(one.diameterOfFace - diameter) < kSamePlace)
+        covered.push_back(one.face);
+  return covered;
+}
+
 // ---- One constraint ----
 
 ToldDistances::Measured::Measured(const VekIDimCst_var& measuring) : constraint(measuring->GetImpl(0)) {
@@ -56,10 +90,15 @@ ToldDistances::Measured::Measured(const VekIDimCst_var& measuring) : constraint(
   thread = VekIPrtTechResThread_var(owner) ? owner->GetImpl(0) : nullptr;
   const int type = GetConstraintType(measuring);
   const ConstrainedElements elements(measuring);
-  // A thread has the diameter of its bolt, and tells more.
-  isRound = (type == VekCstCylinder || type == VekCstRadius) && !thread;
-  isLength = type == VekCstLength && (elements.second || thread);
-  if (isRound || isLength) first = ListFaces(elements.first);
+  const VekIParmTolerance_var tolerance = measuring->GetValueParameter();
+  hasTolerance = tolerance && tolerance->HasTolerance();
+  isRound = type == VekCstCylinder || type == VekCstRadius;
+  isLength = type == VekCstLength;
+  if (isLength && !elements.second && !thread) {
+    std::tie(first, second) = ListNeighbours(elements.first);
+    return;
+  }
+  first = isRound && thread ? ListCovered(owner) : ListFaces(elements.first);
   if (!isLength) return;
   second = ListFaces(elements.second);
   radius = FindRadius(owner, elements.first);
@@ -70,10 +109,12 @@ ToldDistances::Measured::Measured(const VekIDimCst_var& measuring) : constraint(
 }
 
 // Two pockets of one depth are two depths: lengths between the same planes must have a face in common, and
-// none where each has another one. But holes of one kind are alike.
+// none where each has another one. But holes of one kind are alike, and what is open on both sides has none.
 bool ToldDistances::Measured::IsSameLength(const Measured& other) const {
   if (radius > 0 && std::abs(radius - other.radius) < kSamePlace && !thread == !other.thread) return true;
   if (thread || other.thread) return thread == other.thread;
+  for (const Measured* one : {this, &other})
+    if (one->first.empty() && one->second.empty()) return true;
   const bool isAlike = MayBeSame(first, other.first) && MayBeSame(second, other.second),
              isTurned = MayBeSame(first, other.second) && MayBeSame(second, other.first);
   return (isAlike && (HaveCommon(first, other.first) || HaveCommon(second, other.second))) ||
@@ -104,9 +145,13 @@ const ToldDistances::Measured& ToldDistances::LookAt(const VekIDimCst_var& const
                                : known_.emplace(constraint->GetImpl(0), constraint).first->second;
 }
 
+bool ToldDistances::SaysMore(const VekIDimCst_var& constraint) {
+  const Measured& measured = LookAt(constraint);
+  return measured.hasTolerance || (measured.isRound && measured.thread);
+}
+
 bool ToldDistances::HaveOther(const VekIDimCst_var& constraint, const VekDimMath& math) {
-  const VekIParmTolerance_var value = constraint->GetValueParameter();
-  if (value && value->HasTolerance()) return false;
+  if (SaysMore(constraint)) return false;
   const Measured& measured = LookAt(constraint);
   if (measured.isRound)
     return std::any_of(measured.first.begin(), measured.first.end(), [&](VekCell* face) {

@@ -12,8 +12,10 @@ VEK_HANDLES(VekCell);
 
 class ToldDistances {
  public:
-  // True when another constraint that was added measures the same. What has a tolerance of its own says more
-  // than the others.
+  // A thread tells the diameter of the bolt that it covers, and what has a tolerance the size of those
+  // without: they are to be added first, and have no other.
+  bool SaysMore(const VekIDimCst_var& constraint);
+  // True when another constraint that was added measures the same.
   bool HaveOther(const VekIDimCst_var& constraint, const VekDimMath& math);
   void Add(const VekIDimCst_var& constraint, const VekDimMath& math);
 
@@ -25,7 +27,7 @@ class ToldDistances {
 
     VekBaseUnknown* constraint;
     VekBaseUnknown* thread;  // that it belongs to, or null
-    bool isRound, isLength;
+    bool isRound, isLength, hasTolerance;
     std::vector<VekCell*> first, second;
     double radius = 0;  // of the hole or boss whose length it is
   };

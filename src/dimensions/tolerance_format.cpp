@@ -1,5 +1,5 @@
 #include "dimensions/dimension_services.h"
-#include "platform/features/feature.h"
+#include "platform/annotation/constraints.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/styles/styles.h"
 
@@ -29,22 +29,6 @@ VekUnicodeString VekGenDimServices::GetTolDescription(VekBaseUnknown_var& elemen
 
 // ---- The tolerance itself ----
 
-// The constraint keeps it for a radius, the dimension shows a diameter.
-static bool IsHalfOfShown(const VekIDimCst_var& constraint) {
-  constexpr int kRadiusOrDiameter = 0x4000, kDiameter = 2;
-  if (constraint->GetBooleanMode()) return false;
-  const int type = constraint->GetTypeCode();
-  if (type == VekCstCylinder) {
-    int value = 1;
-    constraint->GetIntegerAttribute(kRadiusOrDiameter, value);
-    return value < kDiameter;
-  }
-  const VekICstInternal_var internal = constraint;
-  if ((type != VekCstLength && type != VekCstRadius) || !internal) return false;
-  const VekISpecObject_var value = internal->GetValueFeature();
-  return value && value->GetType() == VekCstVal_Type_CylinderRadius;
-}
-
 static void SetFormat(const VekIDrwDimValueComponent_var& component, const VekUnicodeString& format) {
   const VekIDrwDimTolerance_var tolerance = component ? component->GetTolerance() : VekIDrwDimTolerance_var();
   VekUnicodeString name;
@@ -60,7 +44,7 @@ void CopyTolerance(VekIDrwDimDimension& dimension, const VekIDimCst_var& constra
   if (!VekIParmAsStored_var(value) || !tolerance || !tolerance->HasTolerance() ||
       FAILED(tolerance->GetTolerance(first, second)))
     return;
-  const double factor = IsHalfOfShown(constraint) ? 2 : 1;
+  const double factor = VekGetShownRoundness(constraint).factor;  // kept for a radius, shown for a diameter
   dimension.SetTolerance(second * factor, first * factor, isReused, 0);
 
   const VekUnicodeString format = VekGenDimServices::GetTolDescription(formatFor);

@@ -15,6 +15,13 @@ void SearchedViews::Prepare(const VekIHlrView_var& generated) {
   if (prepared_.insert(generated->GetImpl(0)).second) generated->InitSearch(0);
 }
 
+const VekDrawnEnds* SearchedViews::LookAtCut(const VekIView_var& view) {
+  if (!IsCut(view)) return nullptr;
+  std::unique_ptr<VekDrawnEnds>& cut = cuts_[view->GetImpl(0)];
+  if (!cut) cut = std::make_unique<VekDrawnEnds>(view);
+  return cut.get();
+}
+
 // The 3D objects that the view is linked to.
 static VekListValVekBaseUnknown_var ListLinkedObjects(const VekIView_var& view) {
   VekListValVekBaseUnknown_var linked;
@@ -60,6 +67,11 @@ bool IsViewOfModel(const VekIView_var& view) {
 bool IsLocked(const VekIView_var& view) {
   int locked = 0;
   return SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked, 0)) && locked == 1;
+}
+
+bool IsCut(const VekIView_var& view) {
+  const VekIGenerSpec_var parameters = view;
+  return parameters && (parameters->GetSection() || parameters->GetBreakout());
 }
 
 VekListValVekISpecObject_var ListViewsShowing(const VekISheet_var& sheet,

@@ -1,9 +1,11 @@
 // Which views of a sheet may have the dimensions of an object.
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "dimensions/shown_object.h"
+#include "platform/annotation/dimension_layout.h"
 #include "platform/features/feature.h"
 
 VEK_HANDLES(VekIHlrView);
@@ -15,14 +17,18 @@ VEK_HANDLES(VekIView);
 class SearchedViews {
  public:
   void Prepare(const VekIHlrView_var& generated);
+  // What a cut has left; null for a view without any.
+  const VekDrawnEnds* LookAtCut(const VekIView_var& view);
 
  private:
   std::unordered_set<VekBaseUnknown*> prepared_;
+  std::unordered_map<VekBaseUnknown*, std::unique_ptr<VekDrawnEnds>> cuts_;
 };
 
 // Drawn by hand, cut off from the model, or nothing but a frame: such views never have dimensions of it.
 bool IsViewOfModel(const VekIView_var& view);
 bool IsLocked(const VekIView_var& view);
+bool IsCut(const VekIView_var& view);
 
 // S_OK when the view shows the object.
 HRESULT ShowsObject(const VekIView_var& view, const DimensionedObject& object);

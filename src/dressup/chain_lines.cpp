@@ -144,26 +144,75 @@ void FitChainLines(const VekIView_var& view) {
   lines.StoreRooms();
 }
 
-void HideBendsOnAxes(const VekIView_var& view) {
-  constexpr int kSolid = 1;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
-  std::vector<VekMathLine2D> axes;
-  VekListValVekBaseUnknown_var axisLines;
-  view->ListElements(VekIDrwAxisLine::ClassId(), axisLines);
-  for (const VekBaseUnknown_var& element : axisLines) {
-    const VekRawColldouble ends = VekFields(element).GetDoubles(kGeometry);
-    if (ends.Size() == 4 && !IsHidden(element))
-      axes.emplace_back(VekMathPoint2D(ends[1], ends[2]), VekMathPoint2D(ends[3], ends[4]));
+namespace {
+
+// From 0 to its length.
+struct Stretch {
+  double from, to;
+};
+
+using DrawnEnds = std::array<VekMathPoint2D, 2>;
+
+std::vector<DrawnEnds> ListAxes(const VekIView_var& view) {
+  std::vector<DrawnEnds> axes;
+  VekListValVekBaseUnknown_var elements;
+  view->ListElements(VekIDrwAxisLine::ClassId(), elements);
+  for (const VekBaseUnknown_var& element : elements)
+    if (const auto ends = GetDrawnEnds(element); ends && !IsHidden(element)) axes.push_back(*ends);
+  return axes;
+}
+
+// Where axes lie on the line, and as much beside them.
+std::vector<Stretch> FindCovered(const std::vector<DrawnEnds>& axes, const DrawnEnds& line, double beside,
+                                 double tolerance) {
+  const VekMathLine2D endless(line[0], line[1]);
+  const VekMathDirection2D along = line[1] - line[0];
+  std::vector<Stretch> covered;
+  for (const DrawnEnds& axis : axes) {
+    if (endless.DistanceTo(axis[0]) > tolerance || endless.DistanceTo(axis[1]) > tolerance) continue;
+    const auto [from, to] = std::minmax({(axis[0] - line[0]) * along, (axis[1] - line[0]) * along});
+    covered.push_back({from - beside, to + beside});
   }
+  return covered;
+}
+
+// The longest piece beside them.
+Stretch FindFree(std::vector<Stretch> covered, double length) {
+  std::sort(covered.begin(), covered.end(),
+            [](const Stretch& a, const Stretch& b) { return a.from < b.from; });
+  covered.push_back({length, length});
+  Stretch longest{0, 0};
+  double reached = 0;
+  for (const Stretch& one : covered) {
+    const double end = std::min(one.from, length);
+    if (end - reached > longest.to - longest.from) longest = {reached, end};
+    reached = std::max(reached, one.to);
+  }
+  return longest;
+}
+
+}  // namespace
+
+void SpareAxesInBends(const VekIView_var& view) {
+  constexpr int kSolid = 1;
+  constexpr double kDashOnPaper = 4;  // less would be a loose end
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view),
+               gap = kGapOnPaper / VekGetScaleOnPaper(view), dash = kDashOnPaper / VekGetScaleOnPaper(view);
+  const std::vector<DrawnEnds> axes = ListAxes(view);
   for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList()) {
     const VekPLine_var line = item->GetOperatorSegmentNumber() ? item->GetGeom() : nullptr;
     int type = kSolid;
     if (!line || FAILED(VekDftVisPropertiesToolbox::GetLineType(item, type)) || type == kSolid) continue;
     const VekSurParam start = line->GetStart(), end = line->GetEnd();
-    const auto isOn = [&](const VekMathLine2D& axis) {
-      return axis.DistanceTo({start.GetU(), start.GetV()}) < tolerance &&
-             axis.DistanceTo({end.GetU(), end.GetV()}) < tolerance;
-    };
-    if (std::any_of(axes.begin(), axes.end(), isOn)) item->SetShowMode(VekDrwNotDrawn);
+    const DrawnEnds ends{VekMathPoint2D(start.GetU(), start.GetV()), VekMathPoint2D(end.GetU(), end.GetV())};
+    const double length = ends[0].DistanceTo(ends[1]);
+    const Stretch free = FindFree(FindCovered(axes, ends, gap, tolerance), length);
+    const VekMathDirection2D along = ends[1] - ends[0];
+    if (free.to - free.from == length) continue;
+    if (free.to - free.from < dash)
+      item->SetShowMode(VekDrwNotDrawn);
+    else
+      item->SetGeom(line->GetContainer()->CreatePLine(ends[0] + along * free.from, ends[0] + along * free.to,
+                                                      line->GetSurface()));
   }
 }

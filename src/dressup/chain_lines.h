@@ -8,5 +8,6 @@
 // To be asked when all lines of the view are in place. Lines of the user stay as they are.
 void FitChainLines(const VekIView_var& view);
 
-// An unfolded section that turns about an axis has a chain line of its own there: the axis alone is drawn.
-void HideBendsOnAxes(const VekIView_var& view);
+// An unfolded section that turns about an axis has a chain line of its own there: it is drawn where the axis
+// is not.
+void SpareAxesInBends(const VekIView_var& view);

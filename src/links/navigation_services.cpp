@@ -76,12 +76,19 @@ HRESULT VekDftGenNavigationServices::GetFavoriteRepInstancesFromPrdObject(
 
 VekListValVekIDftLinkableObject_var VekDftGenNavigationServices::ListPlacesOfItems(
     const VekIDftLinkableObject_var& link) {
-  constexpr vekDftGenRepPolicy kAll{2};
   VekListValVekIDftLinkableObject_var places;
   if (!link) return places;
   places.Append(link);
   const VekIPrdObject_var product = link->GetLinkedObject(0);
-  if (VekIProduct_var(product)) GetFavoriteRepInstancesFromPrdObject(product, places, kAll);
+  VekIPLMNavOccurrence_var occurrence;
+  VekListValVekBaseUnknown_var representations;
+  if (!VekIProduct_var(product) || FAILED(GetOccurrenceFromPrdObject(product, occurrence))) return places;
+  RetrieveAllOccurrencesUnderProduct(occurrence, nullptr, &representations);
+  for (const VekIPLMNavRepOccurrence_var representation : representations) {
+    VekIDftLinkableObject_var place;
+    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, nullptr, representation, place.Receive());
+    if (place) places.Append(place);
+  }
   return places;
 }
 

@@ -1,6 +1,5 @@
 #include "preprocessing/part_preprocessor.h"
 
-#include <algorithm>
 #include <map>
 
 #include "platform/sketch/sketches.h"
@@ -61,9 +60,7 @@ VekDrwPartPreprocessor::Rules VekDrwPartPreprocessor::ListRules(const DocumentIn
 }
 
 // Where nothing is opened, no thread shows.
-std::unique_ptr<CuttingRule> VekDrwPartPreprocessor::FindScrewsIn(const Rules& cuts,
-                                                                  const DocumentInstances& instances) const {
-  using Solid = VekDrwSolStruct;
+std::unique_ptr<CuttingRule> VekDrwPartPreprocessor::FindScrewsIn(const Rules& cuts) const {
   auto isCut = [&](const VekDocumentInstance& owner, const VekDrwSolStruct& screw) {
     const VekMathTransformation toView = owner.GetPlacementOf(screw);
     return std::any_of(cuts.begin(), cuts.end(), [&](const auto& rule) {
@@ -73,26 +70,13 @@ std::unique_ptr<CuttingRule> VekDrwPartPreprocessor::FindScrewsIn(const Rules& c
       });
     });
   };
-  std::unique_ptr<VekDrwScrewNutPartTools> screws;
-  auto add = [&](const VekBody_var& body, const VekDocumentInstance& owner, bool hasThread) {
-    Solid screw;
-    screw.Body = body;
-    if (!body || !isCut(owner, screw)) return;
-    if (!screws) screws = std::make_unique<VekDrwScrewNutPartTools>(request_.version);
-    screws->Add(body, owner.GetPlacementOf(screw), owner, hasThread);
-  };
-  for (std::size_t i = 0; i < threads_.simplifiedBodies.size(); ++i)
-    add(threads_.simplifiedBodies[i], *threads_.simplifiedOwners[i], true);
-  // One without a thread takes its place as it is: in a tighter hole the cut could hide its outline. Where
-  // only the cut is drawn, there is none.
-  if (request_.section && request_.section->type == VekSectionFacesOnly) return screws;
-  const auto& known = threads_.simplifiedOwners;
-  for (const auto& instance : instances)
-    if (instance && std::find(known.begin(), known.end(), instance.get()) == known.end())
-      for (const auto& solid : instance->GetSolids())
-        if (solid && solid->BodyClass == Solid::kOrdinary &&
-            solid->Flags & (Solid::kUncutInSections | Solid::kUncutInSections2))
-          add(solid->Body, *instance, false);
+  auto screws = std::make_unique<VekDrwScrewNutPartTools>(request_.version);
+  for (std::size_t i = 0; i < threads_.simplifiedBodies.size(); ++i) {
+    VekDrwSolStruct screw;
+    screw.Body = threads_.simplifiedBodies[i];
+    const VekDocumentInstance& owner = *threads_.simplifiedOwners[i];
+    if (isCut(owner, screw)) screws->Add(screw.Body, owner.GetPlacementOf(screw), owner);
+  }
   return screws;
 }
 
@@ -143,8 +127,7 @@ void VekDrwPartPreprocessor::Announce(CuttingRule& rule, const Round& round, Bod
 HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances) {
   Rules rules = ListRules(instances);
   // They stand in the folded model, and so come first.
-  if (std::unique_ptr<CuttingRule> screws = FindScrewsIn(rules, instances))
-    rules.insert(rules.begin(), std::move(screws));
+  if (!threads_.simplifiedBodies.empty()) rules.insert(rules.begin(), FindScrewsIn(rules));
   const std::vector<Round> rounds = FormRounds(instances, rules.size());
   BodyCutter cutter;
   FilletLines fillets(view_, request_);
@@ -164,10 +147,28 @@ HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances)
 
 // ---- One pass ----
 
+// Corners and the middles of edges tell at once what the modeler needs seconds for.
+static bool HasPointIn(const VekDrwSolStruct& solid, const VekMathTransformation& toView,
+                       const CuttingShape& shape) {
+  for (int dimension = 0; solid.Body && dimension < 2; ++dimension) {
+    VekListPtrVekCell cells;
+    solid.Body->GetCells(dimension, cells);
+    for (VekCell* cell : cells) {
+      VekMathPoint point;
+      VekMathBox box;
+      if (FAILED(cell->GetMathPoint(point))) continue;
+      box.AddPoint(point);
+      if (shape.Meet(box, toView).place == CuttingShape::Meeting::kInside) return true;
+    }
+  }
+  return false;
+}
+
 void ApplyRule(CuttingRule& rule, VekDocumentInstance& instance, const VekGeoFactory_var& factory,
                BodyCutter& cutter, CutReport& report) {
   SolidRecords results;
   auto liesIn = [&](const std::shared_ptr<VekDrwSolStruct>& solid, const CuttingShape& shape) {
+    if (HasPointIn(*solid, instance.GetPlacementOf(*solid), shape)) return true;
     try {
       return cutter.Cut(solid, factory, instance.GetPlacementOf(*solid), shape, ViewRegion::kInside) !=
              nullptr;

@@ -20,8 +20,7 @@ class VekDrwPartPreprocessor {
  private:
   using Rules = std::vector<std::unique_ptr<CuttingRule>>;
   Rules ListRules(const DocumentInstances& instances) const;
-  // None when the view cuts nothing that stays whole.
-  std::unique_ptr<CuttingRule> FindScrewsIn(const Rules& cuts, const DocumentInstances& instances) const;
+  std::unique_ptr<CuttingRule> FindScrewsIn(const Rules& cuts) const;
   bool StaysOut(const VekDocumentInstance& instance) const;
   // Instances whose bodies are cut side by side, and the factories that they are cut in. All go through one
   // operator before any goes through the next, which cuts what is left.

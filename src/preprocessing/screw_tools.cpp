@@ -7,12 +7,12 @@ static VekMathBox Place(const VekMathBox& box, const VekMathTransformation& toVi
 }
 
 void VekDrwScrewNutPartTools::Add(const VekBody_var& body, const VekMathTransformation& toView,
-                                  const VekDocumentInstance& owner, bool hasThread) {
+                                  const VekDocumentInstance& owner) {
   VekMathBox box;
   body->GetBoundingBox(box);
   if (box.IsEmpty()) return;
   const int kind = kinds_.try_emplace(body, static_cast<int>(kinds_.size())).first->second;
-  screws_.push_back({body, kind, toView, Place(box, toView), &owner, hasThread});
+  screws_.push_back({body, kind, toView, Place(box, toView), &owner});
   shapes_.try_emplace(&owner, screws_, &owner, version_);
 }
 
@@ -56,26 +56,20 @@ std::shared_ptr<CuttingTool> VekDrwScrewNutPartTools::Screws::Make(
   const VekMathTransformation toBody = toView.Inverse();
   const VekBody_var all = factory->CreateBody();
   tool->SetBody(all);
-  const std::vector<const Screw*> near = FindNear(box, toView);
-  const auto addThose = [&](bool withThread) {
-    for (const Screw* screw : near) {
-      if (screw->hasThread != withThread) continue;
-      VekTransfoManager mover(toBody * screw->toView, factory, 10);
-      mover.Add(screw->body);
-      mover.Run();
-      const VekBody_var placed = mover.ReadImage(screw->body);
-      for (int domain = 1; placed && domain <= placed->GetNbDomains(); ++domain)
-        all->AddDomain(placed->GetDomain(domain));
-      if (placed) placed->remove(0);
-    }
-  };
-  addThose(true);
+  for (const Screw* screw : FindNear(box, toView)) {
+    VekTransfoManager mover(toBody * screw->toView, factory, 10);
+    mover.Add(screw->body);
+    mover.Run();
+    const VekBody_var placed = mover.ReadImage(screw->body);
+    for (int domain = 1; placed && domain <= placed->GetNbDomains(); ++domain)
+      all->AddDomain(placed->GetDomain(domain));
+    if (placed) placed->remove(0);
+  }
   VekDrwFacStruct face;
   face.Maker = FaceMaker::kScrew;
   face.GenerationVersion = version_;
   VekListPtrVekFace faces;
   all->GetCells(2, faces);
   for (VekFace* one : faces) tool->NameFaces(one, face);
-  addThose(false);  // these leave a hole like any other
   return tool;
 }

@@ -10,10 +10,8 @@
 class VekDrwScrewNutPartTools : public CuttingRule {
  public:
   explicit VekDrwScrewNutPartTools(int version) : CuttingRule(nullptr), version_(version) {}
-  // The simplified body of a screw, or a whole one without a thread: its hole is drawn where the cut shows
-  // it. `toView` leads there from its coordinates.
-  void Add(const VekBody_var& body, const VekMathTransformation& toView, const VekDocumentInstance& owner,
-           bool hasThread);
+  // The simplified body of a screw. `toView` leads there from its coordinates.
+  void Add(const VekBody_var& body, const VekMathTransformation& toView, const VekDocumentInstance& owner);
   // What stays whole itself is no nut that a screw could show through, nor is any body of the screw's part.
   std::vector<Cut> GetCuts(const VekDocumentInstance& instance, const VekDrwSolStruct& solid) override;
 
@@ -24,7 +22,6 @@ class VekDrwScrewNutPartTools : public CuttingRule {
     VekMathTransformation toView;
     VekMathBox inView;
     const VekDocumentInstance* owner;
-    bool hasThread;
   };
   // All screws but those of one part.
   class Screws : public CuttingShape {

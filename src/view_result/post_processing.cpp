@@ -168,7 +168,7 @@ void PostProcess(ViewRun& run) {
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);
   RemoveLinesOfThreadSymbols(run);
   FitChainLines(run.view);
-  if (run.request.section && run.request.section->IsUnfolded()) HideBendsOnAxes(run.view);
+  if (run.request.section && run.request.section->IsUnfolded()) SpareAxesInBends(run.view);
   run.lists->EndPostProcessing();
 }
 

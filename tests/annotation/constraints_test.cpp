@@ -112,6 +112,41 @@ TEST_F(Constraints, CountAnEdgeOnceThatWasPickedTwice) {
   bracket.Update();
   EXPECT_EQ(1, VekCountPlaces(Find(rim, "Radius")));
   EXPECT_EQ(4, VekCountPlaces(Find(bracket.corners, "Radius")));
+  bracket.factory->CreatePocket(ExampleSketch(bracket, 10).AddRectangle(-1, -1, 9, 9), 10);
+  bracket.Update();
+  EXPECT_EQ(3, VekCountPlaces(Find(bracket.corners, "Radius"))) << "one was cut off";
+}
+
+// Only what stands there counts: copies beside the part are none, nor are those of what is deactivated.
+TEST(EqualPlaces, AreThoseOfAllPatterns) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 100, 40), 8);
+  const VekISpecObject_var hole =
+      plate.factory->CreateHole(plate.body, {10, 10, 8}, VekMathDirection(0, 0, -1), 4, 0);
+  ExampleSketch circle(plate, 8);
+  const VekISpecObject_var sketch = static_cast<VekISketch*>(circle.AddCircle(10, 30, 3).AddSizes()),
+                           pocket = plate.factory->CreatePocket(circle, 2);
+  const VekISpecObject_var row = plate.factory->CreatePattern(hole, {{20, 0, 0}, 4}),
+                           other = plate.factory->CreatePattern(hole, {{0, 7, 0}, 2});
+  plate.factory->CreatePattern(pocket, {{30, 0, 0}, 5});
+  plate.Update();
+  const VekIDimCst_var ofHole = Find(hole, "Diameter"), ofProfile = VekListConstraints(sketch)[1];
+  EXPECT_EQ(5, VekCountPlaces(ofHole));
+  EXPECT_EQ(4, VekCountPlaces(ofProfile)) << "the last one would stand beside the plate";
+  const struct {
+    VekISpecObject_var feature;
+    int left;
+  } cases[] = {{row, 2}, {other, 1}};
+  for (const auto& c : cases) {
+    VekPartServices::SetActive(c.feature, false);
+    plate.Update();
+    EXPECT_EQ(c.left, VekCountPlaces(ofHole));
+  }
+  VekPartServices::SetActive(row, true);
+  VekPartServices::SetActive(hole, false);
+  plate.Update();
+  EXPECT_FALSE(VekIBRepAccess_var(VekPartServices::PickFace(plate.body, {32, 10, 4}))->GetFeature() == hole)
+      << "its copies go with it";
 }
 
 TEST_F(Constraints, DriveTheirFeature) {
@@ -145,6 +180,20 @@ TEST_F(Constraints, DriveTheirFeature) {
   EXPECT_EQ(0, VekIMechanicalProperties_var(depth)->IsDeactivated());
   VekPartServices::SetActive(VekISpecObject_var(depth), false);
   EXPECT_EQ(1, VekIMechanicalProperties_var(depth)->IsDeactivated());
+}
+
+// Beside it the view shows nothing, and would leave the size out.
+TEST(ThreadsOfBolts, AreMeasuredAtTheOutline) {
+  Bolt bolt;
+  for (const double diameter : {5, 8}) {
+    VekFields(bolt.thread).SetDouble("ThreadDiameter", diameter);
+    bolt.Update();
+    VekDimMath math;
+    VekMathPoint from, to;
+    ASSERT_TRUE(VekSolveConstraint(Find(bolt.thread, "ThreadDiameter"), kFromFront, math));
+    math.GetMeasuredPoints(from, to);
+    EXPECT_NEAR(6, from.DistanceTo(to), 1e-6);
+  }
 }
 
 TEST_F(Constraints, MeasureWhatStandsThere) {
@@ -253,6 +302,26 @@ TEST(SlantingLines, AreAsFarApartAsTheyCome) {
   VekIShapeFeatureProperties_var(pad)->GetBaseFeatures(sketches);
   VekISketch_var(sketches[1])->GetComponents(VekI2DLine::ClassName(), lines);
   EXPECT_NEAR(0, ValueOf(VekCreateConstraint(sketches[1], {.first = lines[2], .second = lines[4]})), 1e-6);
+}
+
+// Where a bore begins or ends aslant, its axis counts as far as the part does.
+TEST(SlantingBores, HaveAnglesWithFaces) {
+  ExamplePart block("Block");
+  const VekISpecObject_var pad =
+      block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 80, 40), 40);
+  block.factory->CreateHole(block.body, {20, 20, 40}, VekMathDirection(1, 0, -2), 10, 0);
+  block.Update();
+  const VekIDimCst_var angle =
+      VekCreateConstraint(pad, {.type = VekCstAngle,
+                                .first = VekPartServices::PickFace(block.body, {34.6, 20, 22}),
+                                .second = VekPartServices::PickFace(block.body, {60, 20, 40})});
+  EXPECT_NEAR(std::atan(2) * 180 / VekPI, ValueOf(angle), 1e-6);
+  VekDimMath math;
+  ASSERT_TRUE(VekSolveConstraint(angle, kFromFront, math));
+  VekMathPoint onAxis, onTop;
+  math.GetMeasuredPoints(onAxis, onTop);
+  EXPECT_NEAR(0, onAxis.GetZ(), 1e-6);
+  EXPECT_NEAR(40, onAxis.GetX(), 1e-6);
 }
 
 // The sketch of a slit reaches into a bore, and beyond the part on the other side.

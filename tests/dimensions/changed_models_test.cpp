@@ -111,6 +111,21 @@ TEST_F(ChangedModels, TellNoSizesOfFeaturesThatAreOff) {
   }
 }
 
+// Where its place in the part was told from the bottom of the pocket, say.
+TEST_F(ChangedModels, KeepSizesWaitingThatMeasureNothingNow) {
+  const VekISpecObject_var pocket = assembly.bracketPart.pocket;
+  const std::vector<std::string> before = ListDrawn();
+  for (const bool isOn : {false, true}) {
+    VekPartServices::SetActive(pocket, isOn);
+    assembly.bracketPart.Update();
+    Update();
+    Generate();
+    const std::vector<std::string> now = ListDrawn();
+    EXPECT_EQ(0, std::count(now.begin(), now.end(), "?"));
+    EXPECT_EQ(isOn, before == now);
+  }
+}
+
 // Whoever hides the one that has the sizes sees them at the other one.
 TEST_F(ChangedModels, MoveSizesToAnotherOfTheSameParts) {
   const Sizes before = Count(assembly.bracketPart);

@@ -150,17 +150,42 @@ TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
   VekSetTolerance(again, -0.1, 0.1);
   Generate();
   EXPECT_TRUE(Find(front, again)) << "it tells more than the first one";
+  EXPECT_FALSE(Find(front, first));
   VekSetTolerance(again, 0, 0);
   Generate();
   ASSERT_TRUE(Find(front, again));
   EXPECT_TRUE(Find(front, again)->IsInSight()) << "what is there stays";
-
-  VekPartServices::SetActive(VekISpecObject_var(first), false);
-  Generate();
   EXPECT_FALSE(Find(front, first));
-  VekPartServices::SetActive(VekISpecObject_var(first), true);
+
+  VekPartServices::SetActive(VekISpecObject_var(again), false);
   Generate();
-  EXPECT_TRUE(Find(front, first) || Find(front, second));
+  EXPECT_FALSE(Find(front, again));
+  EXPECT_TRUE(Find(front, first));
+}
+
+// A side is as long as those beside it are apart, and a slot across the plate as long as that.
+TEST_F(GeneratedDimensions, TellOneLengthOnce) {
+  const auto listSides = [](const VekISpecObject_var& prism) {
+    VekListValVekISpecObject_var sketches;
+    VekListValVekI2DWFGeometry_var sides;
+    VekIShapeFeatureProperties_var(prism)->GetBaseFeatures(sketches);
+    VekISketch_var(sketches[1])->GetComponents("VekI2DLine", sides);
+    return std::pair(sketches[1], sides);
+  };
+  const VekISpecObject_var slot =
+      part.factory->CreatePocket(ExampleSketch(part, 8).AddRectangle(0, 10, 50, 20), 3);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  const auto [plate, sides] = listSides(pad);
+  const auto [opening, sidesOfSlot] = listSides(slot);
+  const VekIDimCst_var ofSide = VekCreateConstraint(plate, {.first = sides[1]}),
+                       ofSlot =
+                           VekCreateConstraint(opening, {.first = sidesOfSlot[2], .second = sidesOfSlot[4]});
+  Generate();
+  int told = 0;
+  for (const VekIDimCst_var& one : {length, ofSide, ofSlot})
+    for (const VekIView_var& view : {top, front}) told += static_cast<bool>(Find(view, one));
+  EXPECT_EQ(1, told);
 }
 
 TEST_F(GeneratedDimensions, TellTheDepthOfEqualHolesOnce) {
@@ -421,7 +446,7 @@ TEST(ReopenedDimensions, AreFoundAgain) {
 // ---- The best view ----
 
 TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
-  const VekISpecObject_var pin = part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 5), 20);
+  for (const double x : {10, 25}) part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(x, 15, 5), 20);
   part.Update();
   for (const VekIView_var& view : {top, front}) {
     VekGetGenerated<VekISpecObject>(view)->SetUpToDate(false);
@@ -440,11 +465,7 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
   } cases[] = {
       {"round, from the side", AddSize({.type = VekCstCylinder, .first = wall, .isDiameter = true}), front},
       {"round, along its axis",
-       AddSize({.type = VekCstCylinder,
-                .first = wall,
-                .isDiameter = true,
-                .alongAxis = true,
-                .tolerance = {{-0.1, 0.1}}}),
+       AddSize({.type = VekCstCylinder, .first = Face(5, 15, 20), .isDiameter = true, .alongAxis = true}),
        top},
       {"height", AddSize({.first = Face(45, 15, 0), .second = Face(25, 15, 28)}), front},
       {"of a sketch", VekCreateConstraint(sketches[1], {.first = lines[2], .second = lines[4]}), top},

@@ -69,6 +69,31 @@ TEST(ThreadDimensions, AreToldToDimensionsOfDrawings) {
   }
 }
 
+TEST(ThreadNames, FollowTheDiameterWhereTheyTellIt) {
+  const Bolt bolt;
+  const struct {
+    const char* given;
+    double diameter;
+    const char* told;
+  } cases[] = {{"M6", 6, "M6"},
+               {"M10x1.25", 12, "M12x1.25"},
+               {"M6", 2.5, "M2.5"},
+               {"M2,5 LH", 3, "M3 LH"},
+               {"Tr 20x4", 24, "Tr 24x4"},
+               {"M10", 9.97, "M10"},  // with its deviation
+               {"", 8, "M8"},
+               {"1/4-20 UNC", 8, "1/4-20 UNC"},
+               {"G1", 33.249, "G1"},
+               {"Special", 8, "Special"}};
+  for (const auto& c : cases) {
+    VekFields(bolt.thread).SetString("ThreadText", c.given);
+    VekFields(bolt.thread).SetDouble("ThreadDiameter", c.diameter);
+    VekUnicodeString text;
+    VekIPrtTechResThread_var(bolt.thread)->GetText(text);
+    EXPECT_EQ(c.told, text);
+  }
+}
+
 struct PickedThread : testing::Test, DrawingFixture {
   PickedThread() { setenv("BRQ_XTU_IN", "1", 1); }
   ~PickedThread() override { unsetenv("BRQ_XTU_IN"); }

@@ -259,11 +259,85 @@ TEST(DimensionedSheets, KeepSizesOfSlopesAtTheirPlace) {
   EXPECT_GT(radius, -30);
 }
 
+// Beside its axis a section shows a shaft thinner than it is, and what lies before it not at all.
+TEST(DimensionedSheets, MeasureNothingThatASectionCutAway) {
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 60, 40), 20);
+  const VekMathPlane across(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  for (const auto& [place, radius] : {std::pair(60, 9), {75, 6}}) {
+    VekMathPlane end = across;
+    end.SetOrigin(VekMathPoint(place, 0, 0));
+    const VekISketch_var foot = block.factory->CreateSketch(block.body, end);
+    const double center[2] = {20, 10};
+    const VekI2DCircle_var circle = VekI2DWFFactory_var(foot)->CreateCircle(center, radius);
+    VekCreateConstraint(VekISpecObject_var(foot),
+                        {.type = VekCstCylinder, .first = circle, .isDiameter = true});
+    block.factory->CreatePad(foot, 15);
+  }
+  block.factory->CreateHole(block.body, {10, 8, 20}, {0, 0, -1}, 6, 7);
+  block.Update();
+  const std::vector<std::string> arguments = {"--section", "0,24,90,24", "--dimensions"};
+  const DimensionedSheet drawn(PartInProduct(block).root, ReadArguments(arguments, ListOptions()).work);
+  for (const char* size : {"\u230018", "\u230012", "7"})
+    EXPECT_NE(VekDrwSectionView, drawn.Find(size).view->GetViewType()) << size;
+}
+
+// Nothing else shows the circle through the middle of holes.
+TEST(DimensionedSheets, DrawCirclesThroughHoles) {
+  ExamplePart flange("Flange");
+  flange.factory->CreatePad(ExampleSketch(flange, 0).AddCircle(0, 0, 40).AddSizes(), 8);
+  ExampleSketch(flange, 8).AddCircle(0, 0, 30).AddSizes();
+  for (int i = 0; i < 4; ++i)
+    flange.factory->CreateHole(flange.body, {30 * std::cos(i * VekPI / 2), 30 * std::sin(i * VekPI / 2), 8},
+                               {0, 0, -1}, 6, 0);
+  flange.Update();
+  const DimensionedSheet drawn(PartInProduct(flange).root);
+  drawn.ExpectTextsAreFree(7);
+  for (const auto& [size, radius] : {std::pair("\u230060", 30), {"\u230080", 0}}) {
+    const VekFields fields(drawn.Find(size).dimension);
+    EXPECT_NEAR(radius, vek::DimensionFigure(fields, vek::DimensionPlace(fields), 1).circle.radius, 1e-6);
+  }
+}
+
+// A slight slope meets the ground far beside the part.
+TEST(DimensionedSheets, EndAnglesAtTheirSides) {
+  ExamplePart ramp("Ramp");
+  const VekISketch_var outline = ramp.factory->CreateSketch(
+      ramp.body, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  const double corners[][2] = {{0, 0}, {70, 0}, {70, 20}, {0, 15}};
+  VekListValVekI2DWFGeometry_var sides;
+  for (int i = 0; i < 4; ++i)
+    sides.Append(VekI2DWFFactory_var(outline)->CreateLine(corners[i], corners[(i + 1) % 4]));
+  VekCreateConstraint(VekISpecObject_var(outline),
+                      {.type = VekCstAngle, .first = sides[1], .second = sides[3]});
+  ramp.factory->CreatePad(outline, 30);
+  ramp.Update();
+  const DimensionedSheet drawn(PartInProduct(ramp).root);
+  const auto [view, angle] = drawn.Find("4.09\u00B0");
+  const VekFields fields(angle);
+  const vek::DimensionFigure figure(fields, vek::DimensionPlace(fields), 1 / VekGetScaleOnPaper(view));
+  for (const auto& head : figure.heads) EXPECT_GT(head.tip.GetX(), -1e-6);
+}
+
 TEST(DimensionedSheets, SayTheSameWhenDrawnOnAGrid) {
-  Bracket bracket;
-  const PartInProduct product(bracket);
-  EXPECT_EQ(DimensionedSheet(product.root).ListTexts(),
-            DimensionedSheet(product.root, VekDrwApproximateMode).ListTexts());
+  ExamplePart lever("Lever");  // whose outline ends in the middle of an arc
+  ExampleSketch profile(lever, 0);
+  const VekISketch_var sketch = static_cast<VekISketch*>(profile);
+  const VekI2DWFFactory_var draw = sketch;
+  const double ends[][2] = {{0, -15}, {80, -15}, {80, 15}, {0, 15}}, centers[][2] = {{80, 0}, {0, 0}};
+  draw->CreateLine(ends[0], ends[1]);
+  draw->CreateLine(ends[2], ends[3]);
+  draw->CreateCircle(centers[0], 15, -VekPI / 2, VekPI / 2);
+  VekCreateConstraint(
+      VekISpecObject_var(sketch),
+      {.type = VekCstRadius, .first = draw->CreateCircle(centers[1], 15, VekPI / 2, 3 * VekPI / 2)});
+  lever.factory->CreatePad(profile, 18);
+  lever.Update();
+  for (const ExamplePart& part : {static_cast<ExamplePart>(Bracket()), lever}) {
+    const PartInProduct product(part);
+    EXPECT_EQ(DimensionedSheet(product.root).ListTexts(),
+              DimensionedSheet(product.root, VekDrwApproximateMode).ListTexts());
+  }
 }
 
 TEST(DimensionedSheets, StayAsTheyAreWhileNothingChanges) {

@@ -651,6 +651,26 @@ static void ExpectAxes(const ExamplePart& part, const VekMathPlane& plane, const
     }
 }
 
+// Hexagons and roundings have no axis of their own.
+TEST(DressUpOfParts, AxesRunOverTheEndsOfTheirShaft) {
+  const VekMathPoint2D hexagon[] = {{10, 0}, {5, 8.66}, {-5, 8.66}, {-10, 0}, {-5, -8.66}, {5, -8.66}};
+  for (const bool isBetweenShafts : {false, true}) {
+    SCOPED_TRACE(isBetweenShafts);
+    ExamplePart part("Screw");
+    part.factory->CreatePad(ExampleSketch(part, 0).AddPolygon({std::begin(hexagon), std::end(hexagon)}), 8);
+    part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(0, 0, 4), 12);
+    if (isBetweenShafts) part.factory->CreatePad(ExampleSketch(part, 0).AddCircle(0, 0, 5), -10);
+    part.Update();
+    ExpectAxes(part, FromTheFront(), {{{{0, isBetweenShafts ? -10.0 : 0}, {0, 20}}}});
+  }
+  ExamplePart pin("Pin");
+  pin.factory->CreatePad(ExampleSketch(pin, 0).AddCircle(0, 0, 10), 30);
+  pin.Update();
+  pin.factory->CreateFillet({VekPartServices::PickEdge(pin.body, {10, 0, 30})}, 9);
+  pin.Update();
+  ExpectAxes(pin, FromTheFront(), {{{{0, 0}, {0, 30}}}});
+}
+
 TEST(DressUpOfParts, WhatIsSeenAtAnAngleHasItsAxis) {
   const VekMathPlane atAnAngle = Look({1, 0, 0}, {0, 1, 1});
   const double tilt = std::sqrt(0.5);

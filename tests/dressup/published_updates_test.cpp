@@ -194,14 +194,14 @@ TEST(Published, AxesGoWithWhatASectionTookAway) {
   }
 }
 
-// A source on a product knows the product, and edges know the representation below it.
+// A source on a product knows no more than that, and edges know the representation below it.
 TEST(Published, SourcesOnAProductReachWhatItsPartsShow) {
   const Bracket bracket;
   const PartTwice products(bracket, {150, 0, 0});
   VekEdge_var edge;  // along the front of the plate
   std::vector<HRESULT> answers;
   VekListPtr<VekDftGenDrsupTags> nothingToReuse;
-  const SymbolSource::Of source(products.part, [&](const SymbolSource::Request& request) {
+  const auto publishAll = [&](const SymbolSource::Request& request) {
     if (!edge) return S_OK;
     const auto publish = [&](const VekIDftGenSymbolicRep_var& symbol) {
       answers.push_back(request.Publish(symbol, bracket.boss, VekDftGenSRType::kTemporary));
@@ -221,30 +221,41 @@ TEST(Published, SourcesOnAProductReachWhatItsPartsShow) {
     top->SetDressUpTags(&nothingToReuse);
     publish(top);
     return S_OK;
-  });
-  const ShownPart shown(products.root, FromAbove());
-  for (const VekIDrawItem_var& item : GenerationOf(shown.view)->GetDrawItemList()) {
-    const std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
-    const VekMathBox2D box = item->Get2DBox();
-    if (edges && edges->Size() && box.GetYMax() < 0.1 && box.GetXMax() - box.GetXMin() > 50)
-      edge = (*edges)[1];
-  }
-  ASSERT_TRUE(edge);
-  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwExactMode}) {
-    SCOPED_TRACE(mode);
-    shown.view->GetGenerSpec()->SetGenerationMode(mode);
-    answers.clear();
-    shown.Update();
-    EXPECT_THAT(answers, testing::AllOf(testing::SizeIs(6), testing::Each(S_OK)));
-    std::multiset<double> places;
-    for (const VekIDrwText_var text : shown.List<VekIDrwText>()) {
-      double x = 0, y = 0;
-      text->GetPosition(x, y);
-      places.insert(std::round(x));
+  };
+  const struct {
+    const char* name;
+    VekIPrdObject_var owner;
+    std::multiset<double> places;  // of the texts: in the middle of all that the owner shows of the edge
+  } cases[] = {{"the part, of which each instance has its own", products.part, {50, 200}},
+               {"the assembly above it", products.root, {125}}};
+  for (const auto& c : cases) {
+    edge = nullptr;
+    const SymbolSource::Of source(c.owner, publishAll);
+    const ShownPart shown(products.root, FromAbove());
+    for (const VekIDrawItem_var& item : GenerationOf(shown.view)->GetDrawItemList()) {
+      const std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
+      const VekMathBox2D box = item->Get2DBox();
+      if (edges && edges->Size() && box.GetYMax() < 0.1 && box.GetXMax() - box.GetXMin() > 50)
+        edge = (*edges)[1];
     }
-    EXPECT_EQ(places, (std::multiset<double>{50, 200})) << "each instance has its own";
-    EXPECT_EQ(ChangedView(shown.view).Red().Size(), 2);
-    EXPECT_EQ(shown.List<VekIDrwThread>().Size(), 2) << "in the place of those that the view draws";
+    ASSERT_TRUE(edge);
+    for (const int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwExactMode}) {
+      SCOPED_TRACE(testing::Message() << "source on " << c.name << ", mode " << mode);
+      shown.view->GetGenerSpec()->SetGenerationMode(mode);
+      answers.clear();
+      shown.Update();
+      EXPECT_THAT(answers, testing::AllOf(testing::SizeIs(3 * c.places.size()), testing::Each(S_OK)));
+      std::multiset<double> places;
+      for (const VekIDrwText_var text : shown.List<VekIDrwText>()) {
+        double x = 0, y = 0;
+        text->GetPosition(x, y);
+        places.insert(std::round(x));
+      }
+      EXPECT_EQ(places, c.places);
+      EXPECT_EQ(ChangedView(shown.view).Red().Size(), 2);
+      EXPECT_EQ(shown.List<VekIDrwThread>().Size(), 2) << "in the place of those that the view draws";
+    }
+    VekProductServices::SetAttribute(c.owner, "V_discipline", {});
   }
 }
 

@@ -239,9 +239,14 @@ TEST_F(CheckedDrawing, NothingIsLostWhileAPartIsAway) {
     }
     const Outcome run = Draw(Path("kept.drawing") + " -o " + Path("away.svg"));
     EXPECT_EQ(run.exitCode, 0);
-    EXPECT_NE(run.said.find("beside the drawing: " + part.filename().string()), std::string::npos)
+    EXPECT_NE(run.said.find("Put this back into kept.drawing: " + part.filename().string()),
+              std::string::npos)
         << run.said;
     EXPECT_TRUE(ReadFile(folder / "away.svg") == kept);
+    std::ofstream(part) << "damaged";
+    const Outcome damaged = Draw(Path("kept.drawing") + " -o " + Path("away.svg"));
+    EXPECT_NE(damaged.said.find("damaged in kept.drawing: " + part.filename().string()), std::string::npos)
+        << damaged.said;
     fs::rename(folder / "away", part);
     EXPECT_TRUE(printUpdated() == whole);
   }
@@ -280,6 +285,26 @@ TEST_F(CheckedDrawing, NamesViewsThatAreOutOfDate) {
   const Outcome run = Draw(again);
   EXPECT_NE(run.said.find("Not up to date with the model: "), std::string::npos) << run.said;
   EXPECT_NE(run.said.find("Top view"), std::string::npos) << run.said;
+}
+
+TEST_F(CheckedDrawing, NamesViewsWhosePartWasChangedUntilItIsPutBack) {
+  const std::string kept = Path("kept.drawing"), again = kept + " -o " + Path("new.svg"),
+                    part = kept + "/1 Bracket.part";
+  ASSERT_EQ(Draw("--section 0,30,100,30 -o " + kept).exitCode, 0);
+  const std::string before = ReadFile(part);
+  {
+    const VekDocument_var document = VekDocument::Open(part.c_str());
+    const VekISpecObject_var root = VekIPrtContainer_var(document->GetSpecContainer())->GetPart();
+    VekListValVekISpecObject_var features;
+    VekIDescendants_var(root)->GetAllChildren(VekISpecObject::ClassName(), features);
+    for (const VekISpecObject_var& feature : features)
+      if (feature->GetType() == "Pad") VekFields(feature).SetDouble("Length", 14);
+    root->Update();
+    document->Save(document->GetPath());
+  }
+  EXPECT_NE(Draw(again).said.find("Section view"), std::string::npos);
+  std::ofstream(part, std::ios::binary) << before;
+  EXPECT_EQ(Draw(again).said, "The drawing is in " + Path("new.svg") + ".\n");
 }
 
 TEST_F(CheckedDrawing, KeepsRepairsThatSayNothing) {

@@ -197,6 +197,25 @@ TEST_F(DrawTest, KeepsNoDrawingWhereOtherFilesWouldBeLost) {
   EXPECT_EQ(ReadFile(Path("kept.drawing/sheets")), sheets);
 }
 
+TEST_F(DrawTest, SaysWhyADrawingIsNotKept) {
+  const std::string kept = Path("kept.drawing");
+  const Outcome full = RunCommand("trap '' XFSZ; ulimit -f 0; '" + InBuild("bin/draw") + "' -o " + kept);
+  EXPECT_EQ(full.exitCode, 1);
+  EXPECT_NE(full.said.find("could not be saved to \"" + kept + "/"), std::string::npos) << full.said;
+  EXPECT_EQ(full.said.find("no such table"), std::string::npos) << full.said;
+  EXPECT_TRUE(fs::is_empty(folder));
+
+  if (geteuid() == 0) GTEST_SKIP() << "Nothing is protected from this user.";
+  ASSERT_EQ(Draw("-o " + kept).exitCode, 0);
+  for (const std::string& protectedPath : {kept, kept + "/sheets"}) {
+    fs::permissions(protectedPath, fs::perms::owner_write, fs::perm_options::remove);
+    const Outcome run = Draw("-o " + kept);
+    EXPECT_EQ(run.exitCode, 1) << protectedPath;
+    EXPECT_NE(run.said.find("can't be kept in " + kept), std::string::npos) << run.said;
+    fs::permissions(protectedPath, fs::perms::owner_write, fs::perm_options::add);
+  }
+}
+
 // Killed ones leave theirs, those of living ones are still needed, and whatever else lies there is the
 // user's.
 TEST_F(DrawTest, ClearsAwayWhatKilledProgramsLeftOfADrawing) {
@@ -282,7 +301,7 @@ TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
   const std::string output = " -o " + Path("never.svg");
   for (const std::string& arguments :
        {Path("cut.step") + output, Path("empty.step") + output, Path("text.step") + output,
-        Path("missing.step") + output, "'" + InProject("examples/sheet.step") + "'" + output,
+        Path("missing.step") + output, "'" + InProject("tests/products/sheet.step") + "'" + output,
         "--section 200,0,300,0" + output, "--section 5,5" + output, "--detail 300,0,5" + output,
         "--detail 50,5,0" + output, "--auxiliary up" + output, "-o " + Path("no/such/folder.svg"),
         "-o " + Path("drawing.docx"), std::string("--colour"), std::string("-o")}) {
@@ -300,6 +319,37 @@ TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
     const Outcome run = Draw(Path("missing.step") + " -o " + Path(drawing));
     EXPECT_NE(run.said.find(Path(drawing)), std::string::npos) << run.said;
   }
+}
+
+// Also where the shell has completed it, and what there is where a name is wrong.
+TEST_F(DrawTest, HelpsWithNames) {
+  ASSERT_EQ(Draw("-o " + Path("kept.drawing/")).exitCode, 0);
+  EXPECT_EQ(Draw(Path("kept.drawing/") + " -o " + Path("again.svg")).exitCode, 0);
+  const std::string assembly = "'" + InProject("examples/assembly.step") + "' -o " + Path("never.svg");
+  const struct {
+    std::string arguments;
+    const char* said;
+  } cases[] = {
+      {"-o " + Path("x"), ", or with .drawing to keep"},
+      {assembly + " --only bolt", "Choose one of \"Bolt\", \"Assembly\", \"Base plate\", \"Bracket\".\n"},
+      {assembly + " --whole Nut --section 0,30,140,30", "Choose one of \"Assembly\", \"Base plate\""},
+      {"--colour", "There is no option --colour. ./draw --help says more.\n"}};
+  for (const auto& c : cases) {
+    const Outcome run = Draw(c.arguments);
+    EXPECT_EQ(run.exitCode, 1) << c.arguments;
+    EXPECT_NE(run.said.find(c.said), std::string::npos) << run.said;
+  }
+}
+
+TEST_F(DrawTest, CallsAModelAfterItsFileWhereNobodyNamedIt) {
+  std::string model = ReadFile(InProject("examples/wedge.step"));
+  for (std::size_t at; (at = model.find("'Wedge 5'")) != std::string::npos;)
+    model.replace(at, 9, "'(Unsaved)'");
+  std::ofstream(Path("Lever.step")) << model;
+  ASSERT_EQ(Draw(Path("Lever.step") + " -o " + Path("lever.svg")).exitCode, 0);
+  const std::string svg = ReadFile(Path("lever.svg"));
+  EXPECT_NE(svg.find(">Lever<"), std::string::npos);
+  EXPECT_EQ(svg.find("Unsaved"), std::string::npos);
 }
 
 TEST_F(DrawTest, MarksOfLongSectionLinesEndBesideTheModel) {

@@ -48,6 +48,11 @@ TEST(Options, ReadWhatTheyAreGiven) {
   EXPECT_EQ(request.work.looks.size(), 1u);
   EXPECT_TRUE(ReadArguments({"--all", "--help"}, kOptions).help);
 
+  // With an equals sign, too, as other programs take them.
+  const Request joined = ReadArguments({"--angle=-30", "--name=a=b", "--all", "-o", "x=y.svg"}, kOptions);
+  EXPECT_EQ(joined.work.steps.size(), 2u);
+  EXPECT_EQ(joined.drawing, "x=y.svg");
+
   EXPECT_EQ(Read<Angle>("-12.5").degrees, -12.5);
   EXPECT_EQ(Read<Range>("60,-2e1").from, -20);
   EXPECT_EQ(Read<Spot>("30,12,8").radius, 8);
@@ -82,6 +87,10 @@ TEST(Options, SayWhatToWriteInstead) {
       {"--line", "1,2,1,2", "X,Y,X,Y…"},
       {"--line", "1,2,-1e98,2", "X,Y,X,Y…"},
       {"--name", "", "NAME"},
+      {"--angle", "1e300", "ANGLE"},
+      {"--range", "-1e308,72", "FROM,TO"},
+      {"--spot", "5,1e10,3", "X,Z,RADIUS"},
+      {"--box", "0,0,1e40,5", "X,Z,X,Z"},
   };
   for (const auto& c : cases)
     EXPECT_THAT(ReadProblem({c.option, c.value}),
@@ -90,6 +99,8 @@ TEST(Options, SayWhatToWriteInstead) {
 
   EXPECT_EQ(ReadProblem({"part.step", "--range"}), "Write --range FROM,TO.");
   EXPECT_EQ(ReadProblem({"-o", "--all"}), "Write -o FILE.");
+  EXPECT_EQ(ReadProblem({"--all=yes"}), "Write --all alone: it takes no value.");
+  EXPECT_THAT(ReadProblem({"--range=5"}), HasSubstr("Write --range FROM,TO. "));
   EXPECT_EQ(ReadProblem({"--colour"}), "There is no option --colour.");
   EXPECT_THAT(ReadProblem({""}), HasSubstr("empty"));  // an unset variable of a script
   EXPECT_THAT(ReadProblem({"a.step", "b.step"}), HasSubstr("a.step or b.step"));

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "host/refusal.h"
 
@@ -65,16 +66,17 @@ TEST(SheetLayout, NineViewsStandApart) {
   struct {
     const char* name;
     double x, y, z, scale;
+    std::set<int> elsewhere = {};  // what would make all others smaller in line with its parent
   } cases[] = {
       {"bracket", 100, 60, 25, 0.5},
-      {"cube", 50, 50, 50, 0.5},
+      {"cube", 50, 50, 50, 1, {kAuxiliary}},
       {"shaft to the right", 1000, 20, 20, 0.1},
-      {"shaft to the back", 20, 1000, 20, 0.05},
-      {"standing shaft", 20, 20, 1000, 0.1},
-      {"flat plate", 800, 600, 2, 0.05},
-      {"standing plate", 2, 600, 800, 0.05},
-      {"tiny", 0.2, 0.3, 0.1, 100},
-      {"building", 2e5, 3e5, 1e5, 0.0001},
+      {"shaft to the back", 20, 1000, 20, 0.1, {kBelowTop}},
+      {"standing shaft", 20, 20, 1000, 0.2, {kAuxiliary, kBelowTop}},
+      {"flat plate", 800, 600, 2, 0.1, {kBelowTop}},
+      {"standing plate", 2, 600, 800, 0.1, {kAuxiliary, kBelowTop}},
+      {"tiny", 0.2, 0.3, 0.1, 200, {kBelowTop}},
+      {"building", 2e5, 3e5, 1e5, 0.0002, {kBelowTop}},
       {"wire", 100, 0, 0, 1},
   };
   for (const auto& c : cases) {
@@ -94,9 +96,13 @@ TEST(SheetLayout, NineViewsStandApart) {
     EXPECT_GT(from(kLeft, kFront).GetX(), 0);
     EXPECT_NEAR(from(kLeft, kFront).GetY(), 0, 1e-9);
     EXPECT_GT(from(kAuxiliary, kFront).GetX(), 0);
-    EXPECT_NEAR(from(kAuxiliary, kFront).GetX(), from(kAuxiliary, kFront).GetY(), 1e-9);
-    EXPECT_LT(from(kBelowTop, kTop).GetY(), 0);
-    EXPECT_NEAR(from(kBelowTop, kTop).GetX(), 0, 1e-9);
+    if (!c.elsewhere.count(kAuxiliary)) {
+      EXPECT_NEAR(from(kAuxiliary, kFront).GetX(), from(kAuxiliary, kFront).GetY(), 1e-9);
+    }
+    if (!c.elsewhere.count(kBelowTop)) {
+      EXPECT_LT(from(kBelowTop, kTop).GetY(), 0);
+      EXPECT_NEAR(from(kBelowTop, kTop).GetX(), 0, 1e-9);
+    }
   }
 }
 
@@ -173,6 +179,51 @@ TEST(SheetLayout, ALongShaftFillsItsSheet) {
   sheet.views[kIsometric].extent = Seen(model, {1, 1, 0}, {-1, 1, 2});
   sheet.LayOut();
   EXPECT_DOUBLE_EQ(sheet.scale, 0.5);
+}
+
+// In line it once halved the scale of all.
+TEST(SheetLayout, AnAuxiliaryViewStandsElsewhereRatherThanMakeAllSmaller) {
+  const VekMathBox model({0, 0, 0}, {100, 60, 25});
+  Sheet sheet(5);
+  std::vector<SheetView>& views = sheet.views;
+  for (int place = kFrontPlace; place < kMainPlaces; ++place) views[place].place = SheetPlace(place);
+  views[kFront].extent = Seen(model, {1, 0, 0}, {0, 0, 1});
+  views[kTop].extent = Seen(model, {1, 0, 0}, {0, 1, 0});
+  views[kLeft].extent = Seen(model, {0, -1, 0}, {0, 0, 1});
+  views[kIsometric].extent = Seen(model, {1, 1, 0}, {-1, 1, 2});
+  views[kAuxiliary].extent = Square(105);
+  views[kAuxiliary].parent = &views[kFront];
+  views[kAuxiliary].direction = VekPI / 4;
+  sheet.LayOut();
+  EXPECT_DOUBLE_EQ(sheet.scale, 1);
+}
+
+// What a damaged model may measure. It must come to an end, whether it has a sheet or not.
+TEST(SheetLayout, NoBoxKeepsItBusyForEver) {
+  constexpr double kNan = NAN, kInfinite = INFINITY;
+  const VekMathBox2D boxes[] = {{{kNan, 0}, {5, 5}},
+                                {{0, 0}, {kInfinite, 5}},
+                                {{-kInfinite, -kInfinite}, {kInfinite, kInfinite}},
+                                {{-1e300, 0}, {1e300, 1}},
+                                {{1e17, 1e17}, {1e17 + 64, 1e17 + 64}},
+                                {{3, 3}, {3, 3}},
+                                {}};
+  for (const VekMathBox2D& box : boxes)
+    for (int strange = kFront; strange <= kAuxiliary + 1; ++strange) {
+      Sheet sheet(6);
+      std::vector<SheetView>& views = sheet.views;
+      for (int place = kFrontPlace; place < kMainPlaces; ++place) views[place].place = SheetPlace(place);
+      for (SheetView& view : views) view.extent = Square(50);
+      views[kAuxiliary].parent = &views[kFront];
+      views[kAuxiliary].direction = 1;
+      views[strange].extent = box;
+      for (const VekMathBox2D& reach : {VekMathBox2D({-9, -9}, {9, 9}), box})
+        views[strange].surroundings.push_back({box, reach});
+      try {
+        sheet.LayOut();
+      } catch (const Refusal&) {
+      }
+    }
 }
 
 TEST(SheetLayout, RefusesMoreViewsThanASheetHolds) {

@@ -269,21 +269,34 @@ TEST_F(PartPreprocessorTest, ScrewsSpareTheirOwnPart) {
   }
 }
 
-// A whole part without a thread, too. Else the cut could hide the outline of one that is thicker than its
-// hole.
-TEST_F(PartPreprocessorTest, WholePartsTakeTheirPlace) {
-  auto countFacesOfBolt = [&](bool isInTheWay) {
-    AddSection(-5, 30, 150, VekSectionAndBehind, {0, 1, 0});
-    const DocumentInstances instances = Retrieve();
-    VekDrwSolStruct& bracket = *Of(instances, "Bracket.1").GetSolids()[0];
-    if (isInTheWay) bracket.Body = CloneBody(Of(instances, "Base plate.1").GetSolids()[0]->Body);
-    bracket.Flags |= VekDrwSolStruct::kUncutInSections;
-    EXPECT_EQ(ProcessParts(view, instances), S_OK);
-    VekListPtrVekFace faces;
-    Of(instances, "Bolt.1").GetSolids()[0]->Body->GetCells(2, faces);
-    return faces.Size();
+// Else the material around them would hide their outline when the cut runs a little before it.
+TEST_F(PartPreprocessorTest, WholePartsStepBeforeACutAlongThem) {
+  const struct {
+    const char* name;
+    double before;  // the middle of the bolt, in parts of how deep that is
+    bool steps;
+  } cases[] = {{"along its axis", 0, true},
+               {"beside it", 0.2, true},
+               {"far from it", 0.4, false},
+               {"behind it", -0.2, false}};
+  auto getPlace = [&](const DocumentInstances& instances) {
+    const VekDocumentInstance& bolt = Of(instances, "Bolt.1");
+    return VekMeasureInPlace(*bolt.GetSolids()[0]->Body, bolt.GetPlacementOf(*bolt.GetSolids()[0]));
   };
-  EXPECT_GT(countFacesOfBolt(true), countFacesOfBolt(false));
+  const VekMathBox whole = getPlace(Retrieve());
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const double cut = whole.GetCenter().GetY() - c.before * (whole.GetYMax() - whole.GetYMin());
+    AddSection(-5, cut, 150, VekSectionAndBehind, {0, 1, 0});
+    const DocumentInstances instances = Retrieve();
+    Of(instances, "Bolt.1").GetSolids()[0]->Flags |= VekDrwSolStruct::kUncutInSections;
+    EXPECT_EQ(ProcessParts(view, instances), S_OK);
+    const VekMathBox box = getPlace(instances);
+    EXPECT_EQ(box.GetCenter().GetY() < cut, c.steps || c.before < 0);
+    EXPECT_EQ(box.GetCenter().GetY() < whole.GetCenter().GetY() - 1e-6, c.steps);
+    EXPECT_NEAR(box.GetCenter().GetX(), whole.GetCenter().GetX(), 1e-6);
+    EXPECT_NEAR(box.GetCenter().GetZ(), whole.GetCenter().GetZ(), 1e-6);
+  }
 }
 
 // Whose source asks for it.

@@ -6,15 +6,18 @@
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeSolid.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Interface_Static.hxx>
@@ -24,6 +27,9 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -216,7 +222,8 @@ TEST(ReadStep, BadFilesSayWhatIsWrong) {
       {"last line missing", assembly.substr(0, assembly.rfind("END-ISO")), "breaks off before its end."},
       {"no data", assembly.substr(0, assembly.find("DATA;")) + "DATA;\nENDSEC;\nEND-ISO-10303-21;\n",
        "holds no shape."},
-      {"surfaces only", ReadText(kExamples + "sheet.step"), "holds no solid, only surfaces or curves."},
+      {"surfaces only", ReadText(InProject("tests/products/sheet.step")),
+       "holds no solid, only surfaces or curves."},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -290,21 +297,76 @@ TEST(ReadStep, LostRecordsAreTold) {
   EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("is damaged in places"));
 }
 
-// Wherever the user is.
-TEST(ReadStep, PartsInFilesOfTheirOwnLieBesideTheirAssembly) {
-  const std::filesystem::path folder = testing::TempDir() + "project",
-                              before = std::filesystem::current_path();
-  std::filesystem::create_directories(folder);
-  STEPCAFControl_Reader reader;
-  Handle(TDocStd_Document) document = vek::step::MakeDocument();
-  reader.Perform((kExamples + "assembly.step").c_str(), document);
+// Of a small and a large block, each in a file of its own beside it.
+void WriteInParts(const std::filesystem::path& path, double size) {
+  std::filesystem::create_directories(path.parent_path());
+  const Handle(TDocStd_Document) document = vek::step::MakeDocument();
+  const Handle(XCAFDoc_ShapeTool) shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
+  const TDF_Label assembly = shapes->NewShape();
+  for (const auto& [name, side] : {std::pair("Small", size), std::pair("Large", 2 * size)}) {
+    const TDF_Label part = shapes->AddShape(BRepPrimAPI_MakeBox(side, side, side).Shape(), false);
+    TDataStd_Name::Set(part, name);
+    shapes->AddComponent(assembly, part, TopLoc_Location());
+  }
+  shapes->UpdateAssemblies();
   STEPCAFControl_Writer writer;
-  writer.Transfer(document, STEPControl_AsIs, "part_");  // one file for each part
-  writer.Write((folder / "assembly.step").c_str());
-  std::filesystem::current_path(folder.parent_path());
-  const VekDocument_var read = VekReadStep("project/assembly.step");
-  std::filesystem::current_path(before);
-  EXPECT_EQ(ListInstances(VekProductServices::GetRoot(read)).size(), 4u);
+  writer.Transfer(document, STEPControl_AsIs, "");
+  writer.Write(path.c_str());
+}
+
+// Of all blocks that stand somewhere in the product.
+std::vector<double> ListSides(const VekIPrdObject_var& product) {
+  if (VekDocument* part = ContentOf(product)) return {std::round(std::cbrt(VolumeOf(part)))};
+  std::vector<double> sides;
+  for (const Placed& placed : ListInstances(product))
+    for (double side : ListSides(placed.reference)) sides.push_back(side);
+  return sides;
+}
+
+// Wherever the user is, and whatever other folders have under the same names.
+TEST(ReadStep, PartsInFilesOfTheirOwnLieBesideTheirAssembly) {
+  namespace fs = std::filesystem;
+  const fs::path project = testing::TempDir() + "a project", before = fs::current_path();
+  fs::remove_all(project);
+  WriteInParts(project / "left/assembly.step", 1);
+  WriteInParts(project / "right/assembly.step", 10);
+  std::string both = ReadText(project / "left/assembly.step");
+  for (const auto& [part, assembly] :
+       {std::pair("Small.stp", "left/assembly.step"), std::pair("Large.stp", "right/assembly.step")})
+    for (std::size_t at = 0; (at = both.find(part, at)) != std::string::npos;)
+      both.replace(at, std::strlen(part), assembly);
+  std::ofstream(project / "both.step") << both;
+  fs::create_directory(project / "links");
+  fs::create_symlink("../both.step", project / "links/both.step");
+
+  fs::current_path(project / "left");
+  std::vector<VekUnicodeString> remarks;
+  auto read = [&](const char* path) {
+    return ListSides(VekProductServices::GetRoot(VekReadStep(path, &remarks)));
+  };
+  EXPECT_THAT(read("../right/assembly.step"), ElementsAre(10, 20));
+  EXPECT_THAT(read("../both.step"), ElementsAre(1, 2, 10, 20));
+  EXPECT_THAT(read("../links/both.step"), ElementsAre(1, 2, 10, 20));
+  EXPECT_THAT(remarks, IsEmpty());
+
+  fs::remove(project / "right/Large.stp");
+  EXPECT_THAT(read("../both.step"), ElementsAre(1, 2, 10));
+  ASSERT_EQ(remarks.size(), 1u);
+  EXPECT_THAT(remarks[0].ToStdString(), StartsWith("\"../right/Large.stp\" is missing"));
+  fs::remove(project / "right/Small.stp");
+  const std::string error = ReadError("../right/assembly.step");
+  for (const char* missing : {"Small.stp", "Large.stp"}) EXPECT_THAT(error, HasSubstr(missing));
+  fs::current_path(before);
+}
+
+// The terminal would obey them. Long names may go on in the next line of the file.
+TEST(ReadStep, NamesHaveNoControlSigns) {
+  std::string text = ReadText(kExamples + "knob.step");
+  const std::string name = "PRODUCT('Knob 2'";
+  ASSERT_NE(text.find(name), std::string::npos);
+  text.replace(text.find(name), name.size(), "PRODUCT('Kn\nob\x1b 2'");
+  const VekDocument_var document = VekReadStep(WriteText(text));
+  EXPECT_EQ(VekIAlias_var(VekProductServices::GetRoot(document))->GetAlias(), "Knob 2");
 }
 
 TEST(ReadStep, NothingIsSaidWhereNothingIsMissing) {
@@ -321,12 +383,21 @@ TEST(ReadStep, NothingIsSaidWhereNothingIsMissing) {
   EXPECT_THAT(remarks, IsEmpty());
 }
 
+// Some programs write each face with edges of its own: that alone is no gap.
 TEST(ReadStep, GapsAreClosed) {
-  std::vector<VekUnicodeString> remarks;
-  VekDocument_var document = VekReadStep(kExamples + "loose_box.step", &remarks);
-  ASSERT_EQ(remarks.size(), 1u);
-  EXPECT_THAT(remarks[0].ToStdString(), EndsWith("had gaps in its surface, which were closed."));
-  EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(document))), 40 * 30 * 20, 1e-6);
+  const std::string box = ReadText(kExamples + "loose_box.step");
+  std::string open = box;
+  const std::string corner = "#97 = CARTESIAN_POINT('',(40.,0.,20.";
+  ASSERT_NE(open.find(corner), std::string::npos);
+  open.insert(open.find(corner) + corner.size(), "01");
+  for (const std::string& text : {box, open}) {
+    std::vector<VekUnicodeString> remarks;
+    VekDocument_var document = VekReadStep(WriteText(text), &remarks);
+    ASSERT_EQ(remarks.size(), text == box ? 0u : 1u);
+    for (const VekUnicodeString& remark : remarks)
+      EXPECT_THAT(remark.ToStdString(), EndsWith("had gaps in its surface, which were closed."));
+    EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(document))), 40 * 30 * 20, 1e-6);
+  }
 }
 
 // One corner of a face lies where another one should be. The body shows nearly what it was.
@@ -337,8 +408,8 @@ TEST(ReadStep, FaultyBodiesAreNamed) {
   ASSERT_EQ(box.substr(height, 3), "20.");
   std::vector<VekUnicodeString> remarks;
   VekReadStep(WriteText(box.replace(height, 3, "-5.")), &remarks);
-  ASSERT_EQ(remarks.size(), 2u);
-  EXPECT_THAT(remarks[1].ToStdString(), HasSubstr("has faulty faces, and may be drawn wrongly"));
+  ASSERT_EQ(remarks.size(), 1u);
+  EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("has faulty faces, and may be drawn wrongly"));
 }
 
 TEST(WriteStep, NamesAndColoursComeBack) {
@@ -490,6 +561,35 @@ TEST(WriteStep, SmallRoundingsComeBack) {
     EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 1e-4);
   }
   Interface_Static::SetIVal("write.surfacecurve.mode", 1);
+}
+
+// From three slots to a tip. The kernel's repair turns it inside out.
+TEST(WriteStep, ALoftKeepsItsMaterialInside) {
+  struct {
+    gp_Pnt middle;
+    gp_Dir normal;
+    double size;
+  } slots[] = {{{-0.2, 0.65, 0}, {0.085, -0.097, 0.99}, 0.865},
+               {{0.38, -0.27, 4.25}, {-0.008, 0.071, 0.99}, 0.855},
+               {{0.61, -0.13, 8.4}, {-0.134, 0.024, 0.99}, 1.69}};
+  BRepOffsetAPI_ThruSections loft(true, true);
+  for (const auto& [middle, normal, size] : slots) {
+    const gp_Ax2 axes(middle, normal, gp::DX());
+    auto at = [&](double x, double y) {
+      return middle.Translated((gp_Vec(axes.XDirection()) * x + gp_Vec(axes.YDirection()) * y) * size);
+    };
+    BRepBuilderAPI_MakeWire outline;
+    for (double side : {1, -1}) {
+      outline.Add(BRepBuilderAPI_MakeEdge(at(-side, -side), at(side, -side)));
+      const Handle(Geom_TrimmedCurve) end =
+          GC_MakeArcOfCircle(at(side, -side), at(2 * side, 0), at(side, side)).Value();
+      outline.Add(BRepBuilderAPI_MakeEdge(end));
+    }
+    loft.AddWire(outline);
+  }
+  loft.AddVertex(BRepBuilderAPI_MakeVertex({0, 0, 21}));
+  const VekDocument_var part = MakePart(loft.Shape()), read = VekReadStep(WritePart(part));
+  EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 0.01);
 }
 
 // Beside its length a whole turn around it is little.

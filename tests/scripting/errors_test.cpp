@@ -1,4 +1,6 @@
 // What a script is told, and what is left of an operation that failed.
+#include <filesystem>
+
 #include "platform/runtime/scripting.h"
 #include "tests/scripting/scripted_sheet.h"
 
@@ -45,6 +47,11 @@ TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
        ", line 9: PartMissing."},
       {"class Odd:\n  def __eq__(self, other): raise PartMissing()\nimport sys; sys.exit(Odd())",
        ", line 9: SystemExit: <"},
+      {"class Odd(type):\n  @property\n  def __name__(self): raise KeyError()\n"
+       "class NoPaper(Exception, metaclass=Odd): pass\nraise NoPaper('A3')",
+       ", line 11: NoPaper: A3."},
+      {"class Left(SystemExit):\n  @property\n  def code(self): raise KeyError()\nraise Left()",
+       ", line 10: Left."},
       {"raise ValueError('\\udcff')", R"(, line 7: ValueError: \udcff.)"},
       {"front.SetStyleName('\\udcff')",
        R"(Value 1 of SetStyleName, name, must be a text, and not '\udcff'.)"},
@@ -110,6 +117,30 @@ TEST_F(ScriptedSheet, SaysWhatWouldBeRight) {
     EXPECT_THAT(Run("front.RemoveDetail()\n" + calls + c.call),
                 HasSubstr(std::string(" refuses: ") + c.reason))
         << c.call;
+}
+
+// The user may be in a folder of downloads.
+TEST_F(ScriptedSheet, RunsModulesFromItsOwnFolderAlone) {
+  namespace fs = std::filesystem;
+  const fs::path folder = fs::path(testing::TempDir()) / ("modules_" + std::to_string(getpid())),
+                 own = folder / "own", foreign = folder / "foreign", before = fs::current_path();
+  fs::create_directories(own);
+  fs::create_directories(foreign);
+  std::ofstream(foreign / "stranger.py") << "raise SystemExit('a stranger ran')";
+  std::ofstream(own / "neighbour.py") << "";
+  std::ofstream(own / "script.py") << "import sys; sys.dont_write_bytecode = True; import neighbour\n"
+                                      "try: import stranger\n"
+                                      "except ImportError: pass\n";
+  fs::create_symlink(own / "script.py", foreign / "link.py");
+  fs::current_path(foreign);
+  for (const char* modules : {"", ":/none", "/none::/none"})
+    for (const char* script : {"../own/script.py", "link.py"}) {
+      setenv("PYTHONPATH", modules, 1);
+      EXPECT_EQ(VekRunPython(script, {}), "") << script << " with PYTHONPATH=" << modules;
+    }
+  unsetenv("PYTHONPATH");
+  fs::current_path(before);
+  fs::remove_all(folder);
 }
 
 TEST_F(ScriptedSheet, NamesTheLineInAModuleOfTheAuthor) {
