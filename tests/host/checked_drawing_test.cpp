@@ -360,6 +360,7 @@ TEST_F(CheckedDrawing, IsCleanedOnDemandAndElseLeftAlone) {
   const Outcome full =
       RunCommand("trap '' XFSZ; ulimit -f 8; '" + InBuild("bin/draw") + "' " + kept + " --clean DWC_2" + to);
   EXPECT_EQ(full.exitCode, 1) << full.said;
+  EXPECT_EQ(full.said.find("no such table"), std::string::npos) << full.said;
   const Outcome idle = Draw(kept + " --clean DWC_1" + to);
   EXPECT_EQ(idle.exitCode, 0) << idle.said;
   EXPECT_NE(idle.said.find("DWC_1 found nothing that it can clean."), std::string::npos) << idle.said;
