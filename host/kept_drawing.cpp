@@ -71,7 +71,7 @@ static std::string NameFile(const VekBaseUnknown_var& part, std::size_t number) 
     if (std::strchr("/\\:*?\"<>|", letter) || static_cast<unsigned char>(letter) < ' ') letter = '_';
   if (name.size() > kLongest) {
     std::size_t end = kLongest;
-    while ((name[end] & 0xC0) == 0x80) --end;  // within a letter
+    while (end > 0 && (name[end] & 0xC0) == 0x80) --end;  // within a letter
     name.resize(end);
   }
   return std::to_string(number) + " " + name + ".part";

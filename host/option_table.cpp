@@ -89,7 +89,8 @@ const std::vector<Option>& ListOptions() {
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},
       {"--raster", "",
-       "find out what can be seen on a grid instead of exactly: for many equal parts with intricate faces",
+       "find out what can be seen on a grid instead of exactly: for many equal parts with intricate faces; "
+       "leaves out threads seen from the side, and may lack what is finer than the grid",
        Calls(DrawWithRasterEngine)},
       {"--clean", "RULE", "mend what this rule finds in a drawing that was kept",
        [](const std::string& rule, Request& request) {

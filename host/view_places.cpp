@@ -291,13 +291,12 @@ VekMathPoint2D ViewPlaces::FindTop(const DrawnView& view) const {
     convertor.ViewToSheet(point.GetX(), point.GetY(), x, y);
     model.AddPoint({x, y});
   }
-  VekMathPoint2D top(0, std::min(outline.GetYMax(), model.GetYMax()));
   // Much of a detail's circle may be empty, and of what a section leaves.
   VekMathBox2D shown;
   VekGetGenerated<VekIHlrView>(view.view)->GetBox2D(&shown);
   shown = PutOnSheet(view.view, ListCorners(shown));
-  top.SetX(GetMiddle(shown).GetX());
-  top.SetY(std::min(top.GetY(), shown.GetYMax()));
+  VekMathPoint2D top(GetMiddle(shown).GetX(),
+                     std::min({outline.GetYMax(), model.GetYMax(), shown.GetYMax()}));
   if (const VekMathBox2D sizes = GetPlaceOfDimensions(view.view); !sizes.IsEmpty())
     top.SetY(std::max(top.GetY(), sizes.GetYMax()));
   for (const Spot& spot : ListSpots(view)) {

@@ -5,6 +5,7 @@
 #include "platform/annotation/tied_cells.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/fillet_lines.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/shown_points.h"
 #include "platform/drafting/views.h"
@@ -72,15 +73,32 @@ VekMathPoint2D VekFindNearestPoint(const IDMCurve2D_var& curve, const VekMathPoi
 
 // ---- The tie ----
 
-// Outlines stand for a face.
-static VekCell_var CellOf(VekIDrawItem& edge) {
-  std::unique_ptr<VekListPtrVekEdge> edges(edge.GetProvEdges(1, 1));
-  if (edges && edges->Size()) return (*edges)[1];
-  const VekListPtrVekFace faces = edge.GetProvFaces(1, 1);
-  return faces.Size() ? VekCell_var(faces[1]) : VekCell_var();
+// Null for lines that stand for no fillet.
+static VekFace_var FilletOf(const VekIDrawItem_var& line) {
+  const VekIFilletLine_var ofFillet = line->IsFromFillet() ? line : VekIDrawItem_var();
+  return ofFillet ? ofFillet->GetFilletFace() : VekFace_var();
 }
 
-VekTiedCells::VekTiedCells(VekBaseUnknown* tie) {
+// Outlines stand for a face.
+static VekCell_var CellOf(const VekIDrawItem_var& edge) {
+  std::unique_ptr<VekListPtrVekEdge> edges(edge->GetProvEdges(1, 1));
+  if (edges && edges->Size()) return (*edges)[1];
+  const VekListPtrVekFace faces = edge->GetProvFaces(1, 1);
+  return faces.Size() ? VekCell_var(faces[1]) : VekCell_var(FilletOf(edge));
+}
+
+static constexpr char kBorder[] = "BorderOfCut", kSide[] = "SideOfBorder";
+
+// Such a line moves with the profile, and not with the part that shows it.
+static VekISpecObject_var FindBorder(VekIDrawItem& edge) {
+  VekISpecObject_var line;
+  int isCut = 0;
+  if (edge.GetOperatorSegmentNumber() > 0) edge.GetSectionDataCut(line.Receive(), isCut);
+  return line;
+}
+
+VekTiedCells::VekTiedCells(VekBaseUnknown* tie)
+    : border(VekFields(tie).GetFeature(kBorder)), side(VekFields(tie).GetInteger(kSide)) {
   const VekIDrwConnector_var connector = tie;
   if (connector && SUCCEEDED(VekCntrTopoUtilities::GetTopology(tie, cells)))
     place = connector->GetLinkedElement();
@@ -171,7 +189,7 @@ static VekListValVekIDrawItem_var PreferOutlines(const VekListValVekIDrawItem_va
   return outlines.Size() ? outlines : ofFace;
 }
 
-static VekListValVekIDrawItem_var FindByCell(VekIHlrView& view, const VekTiedCells& tied) {
+static VekListValVekIDrawItem_var FindOfCells(VekIHlrView& view, const VekTiedCells& tied) {
   VekListValVekIDrawItem_var edges;
   if (!tied.place) return edges;
   VekIDftLinkableObject_var instance;
@@ -229,6 +247,10 @@ static double GetDistanceAside(const VekMeasure& edge, const VekMathPoint2D& poi
   const VekMathVector2D along = edge.to - edge.from;
   return (along ^ (point - edge.from)) / along.Norm();
 }
+static bool LieInLine(const VekMeasure& a, const VekMeasure& b) {
+  constexpr double kSameLine = 1e-3;
+  return AreParallel(a, b) && std::abs(GetDistanceAside(a, b.from)) < kSameLine;
+}
 static bool IsBetween(const VekMathPoint2D& point, const VekMeasure& edge, const VekMeasure& parallel) {
   const double toPoint = GetDistanceAside(edge, point), toOther = GetDistanceAside(edge, parallel.from);
   return toPoint * toOther > 0 && std::abs(toPoint) < std::abs(toOther);
@@ -240,9 +262,9 @@ static void PutBetweenOutlines(const VekIView_var& view, const VekTiedCells& tie
                                const VekIDrawItem_var& edge, ShownCells& shown) {
   const auto generated = VekGetGenerated<VekIHlrView>(view);
   const std::optional<VekMeasure> picked = VekMeasureCurve(edge, VekMeasureKind::kExtent);
-  if (!generated || !picked || !GetOnlyFace(tied)) return;
+  if (!generated || !picked || !GetOnlyFace(tied) || edge->IsFromFillet()) return;
   VekMeasure farthest = *picked;
-  for (const VekMeasure& outline : MeasureAll(FindByCell(*generated, tied), VekMeasureKind::kExtent))
+  for (const VekMeasure& outline : MeasureAll(FindOfCells(*generated, tied), VekMeasureKind::kExtent))
     if (AreParallel(*picked, outline) && std::abs(GetDistanceAside(*picked, outline.from)) >
                                              std::abs(GetDistanceAside(*picked, farthest.from)))
       farthest = outline;
@@ -297,10 +319,15 @@ HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature
   VekISpecAttrAccess_var owner = feature;
   CntrFactCtx context(view, instance);
   context.SetOwner(owner, owner->GetAttrKey(attribute));
-  const VekCell_var cell = CellOf(*edge);
+  const VekISpecObject_var border = FindBorder(*edge);
+  const VekCell_var cell = border ? VekCell_var() : CellOf(edge);
   CntrFactTopoSpecK2 place(cell, cell ? edge->GetBody(1, 1) : VekBody_var());
   const HRESULT rc = VekDbiDrwConnectorFact::CreateDrwConnector(context, place);
   const VekISpecObject_var tie = VekFields(feature).GetFeature(attribute);
+  if (border) {
+    VekFields(tie).SetLink(kBorder, border);
+    VekFields(tie).SetInteger(kSide, edge->GetOperatorSegmentNumber());
+  }
   const VekTiedCells tied(tie);
   if (auto shown = FindShown(view, tied)) {
     PutBetweenOutlines(view, tied, edge, *shown);
@@ -335,10 +362,40 @@ std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const V
   return found;
 }
 
+// Lines that stand for a fillet come from no cell, so that no search meets them.
+VekListValVekIDrawItem_var VekMeasuredEdges::FindFilletLines(const VekTiedCells& tied) {
+  const VekFace_var fillet = GetOnlyFace(tied);
+  VekListValVekIDrawItem_var found;
+  if (!fillet || !tied.place) return found;
+  if (!filletLines_) {
+    filletLines_.emplace();
+    for (const VekIDrawItem_var& line : generated_->GetDrawItemList())
+      if (line->IsFromFillet()) filletLines_->Append(line);
+  }
+  for (const VekIDrawItem_var& line : *filletLines_) {
+    const VekFace_var own = FilletOf(line);
+    if (own && own->IsEqual(fillet) && VekIProduct_var(line->GetProduct()) == tied.place->GetProduct())
+      found.Append(line);
+  }
+  return found;
+}
+
+VekListValVekIDrawItem_var VekMeasuredEdges::FindTied(const VekTiedCells& tied) {
+  VekListValVekIDrawItem_var edges;
+  if (!tied.border) {
+    edges = FindOfCells(*generated_, tied);
+    edges.Append(FindFilletLines(tied));
+    return edges;
+  }
+  for (const VekIDrawItem_var& edge : generated_->GetDrawItemList())
+    if (edge->GetOperatorSegmentNumber() == tied.side && FindBorder(*edge) == tied.border) edges.Append(edge);
+  return edges;
+}
+
 std::optional<VekMeasure> VekMeasuredEdges::FindAt(const VekTiedCells& tied, const VekMathPoint2D& place,
                                                    VekMeasureKind kind) {
   constexpr double kOnCurve = 1e-3;
-  for (const VekMeasure& measure : MeasureAll(FindByCell(*generated_, tied), kind))
+  for (const VekMeasure& measure : MeasureAll(FindTied(tied), kind))
     if (VekFindNearestPoint(measure.curve, place).DistanceTo(place) < kOnCurve) return measure;
   return {};
 }
@@ -350,11 +407,11 @@ std::optional<VekMeasure> VekMeasuredEdges::Find(const VekTiedCells& tied, const
     if (!nearest || DistanceBetween(candidate, expected) < DistanceBetween(*nearest, expected))
       nearest = candidate;
   };
-  for (const VekMeasure& measure : MeasureAll(FindByCell(*generated_, tied), kind)) {
+  for (const VekMeasure& measure : MeasureAll(FindTied(tied), kind)) {
     consider(measure);
     consider(Turn(measure));
   }
-  if (nearest || kind == VekMeasureKind::kDiameter) return nearest;
+  if (nearest || tied.border || kind == VekMeasureKind::kDiameter) return nearest;
   const auto [all, isNew] = all_.try_emplace(kind);
   if (isNew) all->second = MeasureAll(generated_->GetDrawItemList(), kind);
   for (const VekMeasure& measure : all->second)
@@ -365,12 +422,10 @@ std::optional<VekMeasure> VekMeasuredEdges::Find(const VekTiedCells& tied, const
 
 // Outlines of one face lie side by side.
 std::vector<VekBaseUnknown_var> VekMeasuredEdges::ListPieces(VekBaseUnknown* tie, const VekMeasure& found) {
-  constexpr double kSameLine = 1e-3;
   const VekTiedCells tied(tie);
+  const bool mayLieAside = !GetOnlyFace(tied) && !tied.border;
   std::vector<VekBaseUnknown_var> pieces = {found.curve};
-  for (const VekMeasure& piece : MeasureAll(FindByCell(*generated_, tied), VekMeasureKind::kExtent))
-    if (!GetOnlyFace(tied) ||
-        (AreParallel(found, piece) && std::abs(GetDistanceAside(found, piece.from)) < kSameLine))
-      pieces.push_back(piece.curve);
+  for (const VekMeasure& piece : MeasureAll(FindTied(tied), VekMeasureKind::kExtent))
+    if (mayLieAside || LieInLine(found, piece)) pieces.push_back(piece.curve);
   return pieces;
 }

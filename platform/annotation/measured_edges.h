@@ -53,8 +53,11 @@ class VekMeasuredEdges {
   std::optional<VekMeasure> Find(const VekTiedCells& tied, const VekMeasure& expected, VekMeasureKind kind);
   std::optional<VekMeasure> FindAt(const VekTiedCells& tied, const VekMathPoint2D& place,
                                    VekMeasureKind kind);
+  VekListValVekIDrawItem_var FindTied(const VekTiedCells& tied);
+  VekListValVekIDrawItem_var FindFilletLines(const VekTiedCells& tied);
 
   const VekIView_var view_;
   VekIHlrView_var generated_;               // null in a view that is drawn by hand
   std::map<VekMeasureKind, Measures> all_;  // edges of the view
+  std::optional<VekListValVekIDrawItem_var> filletLines_;
 };

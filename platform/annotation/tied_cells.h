@@ -4,6 +4,7 @@
 #include "platform/geometry/topology.h"
 
 VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekISpecObject);
 
 // The cells of its part as they are now, and where that stands. None where parts have no names for them.
 struct VekTiedCells {
@@ -13,4 +14,8 @@ struct VekTiedCells {
 
   VekListPtrVekCell cells;
   VekIDftLinkableObject_var place;
+  // Of the border of a breakout, or where a section steps or ends, instead of cells: the line of the profile
+  // that is seen there, and the number of its side. Null for all other edges, and in raster views.
+  VekISpecObject_var border;
+  int side = 0;
 };

@@ -264,13 +264,14 @@ static Outcome BuildWithMovedTool(Operation operation, const TopoDS_Shape& objec
 }
 
 // Where edges lie off their faces, it often copes with free-form faces in place of round ones.
-static Outcome BuildWithFreeForms(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+static Outcome BuildWithFreeForms(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
+                                  double coarsest) {
   // What both have in common may be asked either way round.
   const bool isTool = operation == Operation::Common && HasMoreFaces(tool, object);
   const TopoDS_Shape& body = isTool ? tool : object;
   BRepBuilderAPI_NurbsConvert free(body, true);
   const Outcome outcome =
-      Build(operation, isTool ? object : free.Shape(), isTool ? free.Shape() : tool, kResolution);
+      Build(operation, isTool ? object : free.Shape(), isTool ? free.Shape() : tool, coarsest);
   TopTools_ListOfShape bodies;
   bodies.Append(body);
   Handle(BRepTools_History) history = new BRepTools_History(bodies, free);
@@ -278,16 +279,32 @@ static Outcome BuildWithFreeForms(Operation operation, const TopoDS_Shape& objec
   return {outcome.shape, history};
 }
 
+// Turned profiles, and others that are neither flat nor simply round.
+static bool HasSweptFaces(const TopoDS_Shape& shape) {
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (BRepAdaptor_Surface(TopoDS::Face(face.Current()), false).GetType() > GeomAbs_Torus) return true;
+  return false;
+}
+
+// With swept faces, an attempt that takes what lies near for one may cost ten times as much as others, and
+// seldom helps: those come last then.
 static Outcome BuildSomehow(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
-  try {
-    return Build(operation, object, tool);
-  } catch (const Standard_Failure&) {
+  const auto attempt = [&](auto build) -> std::optional<Outcome> {
+    try {
+      return build();
+    } catch (const Standard_Failure&) {
+      return std::nullopt;
+    }
+  };
+  if ((HasSweptFaces(object) || HasSweptFaces(tool)) && !HaveFacesThatAllButTouch(object, tool)) {
+    if (const auto outcome = attempt([&] { return Build(operation, object, tool, 0); })) return *outcome;
+    if (const auto outcome = attempt([&] { return BuildWithFreeForms(operation, object, tool, 0); }))
+      return *outcome;
   }
-  try {
-    return BuildWithMovedTool(operation, object, tool);
-  } catch (const Standard_Failure&) {
-    return BuildWithFreeForms(operation, object, tool);
-  }
+  if (const auto outcome = attempt([&] { return Build(operation, object, tool); })) return *outcome;
+  if (const auto outcome = attempt([&] { return BuildWithMovedTool(operation, object, tool); }))
+    return *outcome;
+  return BuildWithFreeForms(operation, object, tool, kResolution);
 }
 
 static Outcome BuildWithoutDistant(Operation operation, const TopoDS_Shape& object,

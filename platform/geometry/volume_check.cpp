@@ -3,8 +3,10 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
+#include <BRepGProp.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <GProp_GProps.hxx>
 #include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 #include <algorithm>
@@ -150,6 +152,12 @@ double MeasureBelow(const Polygon& polygon) {
   return volume;
 }
 
+double MeasureExactly(const TopoDS_Shape& solid) {
+  GProp_GProps properties;
+  BRepGProp::VolumeProperties(solid, properties);
+  return properties.Mass();
+}
+
 double MeasureBelow(const Facets& solid) {
   double volume = 0;
   for (const Facet& triangle : solid) volume += MeasureBelow(triangle.corners);
@@ -224,8 +232,9 @@ std::optional<VolumeCheck::Expected> VolumeCheck::Measure(const Look& look) cons
   const double sag = GetSag(solid_);
   const std::optional<Facets> solid = ListFacets(solid_, look.sag * sag, prism->toBase);
   if (!solid) return std::nullopt;
-  const double within = MeasureWithin(*prism, *solid),
-               volume = operation_ == Operation::Common ? within : MeasureBelow(*solid) - within;
+  const double within = MeasureWithin(*prism, *solid), whole = MeasureBelow(*solid);
+  double volume = operation_ == Operation::Common ? within : whole - within;
+  if (look.isCoarse) volume *= MeasureExactly(solid_) / whole;
   return Expected{prism->toBase, volume, look.margin * sag * GetCurvedArea(*solid)};
 }
 
@@ -235,6 +244,7 @@ std::optional<bool> VolumeCheck::IsRightAt(Look& look, const TopoDS_Shape& left)
   if (!look.expected) return std::nullopt;
   const auto& [toBase, volume, tolerance] = *look.expected;
   if (left.IsNull()) return std::abs(volume) <= tolerance;
+  if (look.isCoarse) return std::abs(MeasureExactly(left) - volume) <= tolerance;
   const std::optional<Facets> triangles = ListFacets(left, look.sag * GetSag(solid_), toBase);
   return triangles && std::abs(MeasureBelow(*triangles) - volume) <= tolerance;
 }

@@ -20,10 +20,12 @@ class VolumeCheck {
     gp_Trsf toBase;  // of the prism
     double volume, tolerance;
   };
-  // Coarse meshes take a tenth of the time of fine ones.
+  // Coarse meshes take a tenth of the time of fine ones. They only tell which part of the solid lies in the
+  // prism: both volumes are those of the exact faces.
   struct Look {
     double sag;     // of what a fine mesh has
     double margin;  // of what fine meshes may differ
+    bool isCoarse = false;
     bool isMeasured = false;
     std::optional<Expected> expected = std::nullopt;
   };
@@ -34,7 +36,7 @@ class VolumeCheck {
   Operation operation_;
   TopoDS_Shape solid_, prism_;  // null when it can't be told
   bool isSuspect_ = false;      // whatever it leaves
-  Look coarse_{10, 0.25}, fine_{1, 1};
+  Look coarse_{10, 0.25, true}, fine_{1, 1};
 };
 
 }  // namespace vek::geometry

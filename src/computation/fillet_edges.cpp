@@ -4,7 +4,7 @@
 #include <cmath>
 #include <optional>
 
-#include "interfaces/early_objects.h"
+#include "platform/drafting/fillet_lines.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/measures.h"

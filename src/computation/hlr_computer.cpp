@@ -55,7 +55,7 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request
     roundEnds_ = std::make_unique<VekDrwSBreakEdgeGenerator>(VekDrwSBreakEdgeGenerator::kDetail);
     roundEnds_->Init(view_, feature_);
   }
-  if (request_.section && request_.section->segments.size() > 1)
+  if (request_.section && !request_.section->segments.empty() && !request_.section->spansModel)
     steps_.emplace(*request_.section, request_.plane);
   manager_ = std::make_unique<VekDrwHLRMgr>(view_, feature_, request_, filterMask);
   feature_->InitSearch(0);

@@ -4,35 +4,46 @@
 #include <cmath>
 
 static constexpr double kAtStep = 1e-3;
+static constexpr double kAtEnd = 5e-3;  // a section cuts a little farther than its profile goes
 
 SectionSteps::SectionSteps(const SectionProfile& section, const VekMathPlane& view) {
   auto project = [&](const VekMathVector& v) {
     return VekMathVector2D(v * view.GetFirstDirection(), v * view.GetSecondDirection());
   };
+  auto findFoot = [&](const SectionSegment& segment, const VekMathPoint& end) {
+    const VekMathVector2D foot = project(segment.unfolding * end - view.GetOrigin());
+    return VekMathPoint2D(foot.GetX(), foot.GetY());
+  };
   along_ = project(section.plane.GetNormal());
-  const int count = static_cast<int>(section.segments.size());
+  const int count = segments_ = static_cast<int>(section.segments.size());
+  if (count)
+    ends_ = {findFoot(section.segments.front(), section.segments.front().start),
+             findFoot(section.segments.back(), section.segments.back().end)};
   for (int i = 1; i < count; ++i) {
     const SectionSegment& segment = section.segments[i];
     const bool isBend = section.IsUnfolded(), isLast = i + 1 == count;
     const VekMathVector2D aside = project(segment.end - segment.start);
     if (!isBend && (isLast || segment.cuts || std::abs(aside ^ along_) > kAtStep)) continue;
-    const VekMathVector2D foot = project(segment.unfolding * segment.start - view.GetOrigin());
-    steps_.push_back({i + 1, isBend, {foot.GetX(), foot.GetY()}, {}});
+    steps_.push_back({i + 1, isBend, findFoot(segment, segment.start), {}});
   }
 }
 
+bool SectionSteps::LiesAt(const VekMathPoint2D& foot, const VekMathPoint2D& from, const VekMathPoint2D& to,
+                          double tolerance) const {
+  return std::abs((from - foot) ^ along_) < tolerance && std::abs((to - foot) ^ along_) < tolerance;
+}
+
 int SectionSteps::Find(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
-  auto isAt = [&](const Step& step, const VekMathPoint2D& point) {
-    return std::abs((point - step.foot) ^ along_) < kAtStep;
-  };
   for (std::size_t i = 0; i < steps_.size(); ++i)
-    if (isAt(steps_[i], from) && isAt(steps_[i], to)) return static_cast<int>(i);
+    if (LiesAt(steps_[i].foot, from, to, kAtStep)) return static_cast<int>(i);
   return -1;
 }
 
 int SectionSteps::FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
-  const int number = Find(from, to);
-  return number < 0 ? 0 : steps_[number].segment;
+  if (const int number = Find(from, to); number >= 0) return steps_[number].segment;
+  for (std::size_t i = 0; i < ends_.size(); ++i)
+    if (LiesAt(ends_[i], from, to, kAtEnd)) return i ? segments_ + 1 : 1;
+  return 0;
 }
 
 void SectionSteps::AddEdge(Part part, const VekMathPoint2D& middle, const VekMathPoint2D& from,

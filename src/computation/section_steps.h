@@ -25,7 +25,8 @@ class SectionSteps {
   // An edge of a cut face, and a point in the middle of the face. Edges that lie at no step are passed over.
   void AddEdge(Part part, const VekMathPoint2D& middle, const VekMathPoint2D& from, const VekMathPoint2D& to);
   // The number in the profile, from 1, of the step that the line lies at, or of the segment that begins at
-  // the bend; 0 for any other line.
+  // the bend. Where the profile begins that is 1, and where it ends one more than it has segments; 0 for any
+  // other line.
   int FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   // A line at a step or bend; empty for any other line.
   std::vector<Piece> Split(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
@@ -47,6 +48,8 @@ class SectionSteps {
   };
   // That the line lies at, or -1.
   int Find(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+  bool LiesAt(const VekMathPoint2D& foot, const VekMathPoint2D& from, const VekMathPoint2D& to,
+              double tolerance) const;
   static bool GoesOn(const Step& step, double place);
   double GetPlace(const Step& step, const VekMathPoint2D& point) const {
     return (point - step.foot) * along_;
@@ -54,4 +57,6 @@ class SectionSteps {
 
   VekMathDirection2D along_;
   std::vector<Step> steps_;
+  std::vector<VekMathPoint2D> ends_;  // of the profile
+  int segments_ = 0;
 };

@@ -1,5 +1,6 @@
 #include "computation/step_outlines.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -52,7 +53,7 @@ StepOutlines::Edge StepOutlines::Examine(const VekDrwHLRBodyRecord& record,
   edge.to = {xy[2 * count - 2], xy[2 * count - 1]};
   // The edge of a bore may begin and end there.
   for (int i = 1; i < count; ++i)
-    if (!steps_.IsAtStep(edge.from, {xy[2 * i], xy[2 * i + 1]})) return edge;
+    if (!steps_.FindSegment(edge.from, {xy[2 * i], xy[2 * i + 1]})) return edge;
   edge.cut = cut;
   return edge;
 }
@@ -89,7 +90,8 @@ static std::optional<Ends> FindEnds(const IDMCurve2D_var& line) {
 
 void StepOutlines::Name(VekIDrawItem& item, int segment) const {
   if (!segment) return;
-  item.SetSectionData(section_.segments[segment - 1].line);
+  const int last = static_cast<int>(section_.segments.size());
+  item.SetSectionData(section_.segments[std::min(segment, last) - 1].line);
   item.SetOperatorSegmentNumber(segment);
 }
 

@@ -1,5 +1,5 @@
-// The lines where a section changes its plane: where hatching ends on one side, the body has an outline, and
-// only there.
+// The lines where a section changes its plane, or ends within the model: where hatching ends on one side, the
+// body has an outline, and only there.
 #pragma once
 
 #include <vector>

@@ -8,6 +8,7 @@
 #include "interfaces/early_objects.h"
 #include "items/item_adapter.h"
 #include "items/provenance_list.h"
+#include "platform/drafting/fillet_lines.h"
 
 // Keeps identifiers and flags in its early object and fetches all else on demand. Provenance is persistent,
 // stored as tags of faces and edges, or temporary, in memory only.

@@ -8,7 +8,6 @@ class VekMathBox2D;
 class VekMathPlane;
 class VekMathTransformation;
 enum VekDftGenOcclusionType : int;
-VEK_HANDLES(VekFace);
 VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekISpecObject);
 
@@ -74,16 +73,6 @@ class VekICoverableEdge : public virtual VekBaseUnknown {
   virtual VekDftGenOcclusionType GetOcclusionType() = 0;
 };
 VEK_HANDLES(VekICoverableEdge);
-
-// Answered by generated edges. A line that stands for a fillet names no cell of the model; by this face, what
-// the user changed on it is found again.
-class VekIFilletLine : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIFilletLine)
-  virtual void SetFilletFace(const VekFace_var& face) = 0;
-  // Null for all other edges, and in older drawings.
-  virtual VekFace_var GetFilletFace() = 0;
-};
-VEK_HANDLES(VekIFilletLine);
 
 // Answered by generated areas.
 class VekIAreaOfFace : public virtual VekBaseUnknown {

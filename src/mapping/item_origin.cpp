@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "early_items/gen_item_data.h"
-#include "interfaces/early_objects.h"
 #include "mapping/item_operators.h"
 #include "mapping/outline_side.h"
+#include "platform/drafting/fillet_lines.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/geometry/topology.h"

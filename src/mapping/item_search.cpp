@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "interfaces/early_objects.h"
 #include "mapping/item_operators.h"
 #include "mapping/outline_side.h"
+#include "platform/drafting/fillet_lines.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/occurrences.h"

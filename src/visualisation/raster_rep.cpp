@@ -33,8 +33,7 @@ void VekDrw2DCustomRep::OnChange(Change change, int index) {
 
 void VekDrw2DCustomRep::NoteChange(Change change, int index) {
   const bool isOfOneLine = change == Change::kReplaced || change == Change::kRemoved;
-  if (!isOfOneLine || (changes_ && static_cast<int>(changes_->size()) > GetSize())) changes_.reset();
-  if (!changes_) return;
+  if (!isOfOneLine || !changes_ || static_cast<int>(changes_->size()) > GetSize()) return changes_.reset();
   LineChange& made = changes_->emplace_back(LineChange{index, nullptr, {}});
   if (change == Change::kRemoved) return;
   made.primitive = GetGP(index);

@@ -7,6 +7,7 @@
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"
 #include "platform/sketch/curves.h"
@@ -318,6 +319,56 @@ TEST_F(TiedEdges, MayBeRound) {
   VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(25, 23, 12)));
   VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(0);
   EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo({109, 53}), 0, 1e-4);
+}
+
+// Such lines come from no edge of the model.
+TEST_F(TiedEdges, MayStandForFillets) {
+  const VekIDftView_var top = NewView(100, 100, {{}, VekMathVector(1, 0, 0), VekMathVector(0, 0.8, 0.6)});
+  for (const VekFilletRepresentation mode :
+       {VekFilletSymbolic, VekFilletOriginalEdges, VekFilletProjectedOriginalEdges}) {
+    SCOPED_TRACE(mode);
+    const auto putBracket = [&](double x) {
+      VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(x, 20, 12)));
+      VekGetGenerated<VekIDftGenViewUpdate>(top)->UpdateView(0);
+    };
+    VekIGenerSpec_var(top)->SetFilletRepresentation(mode);
+    putBracket(20);
+    std::vector<std::pair<VekIDrwText_var, VekMathPoint2D>> notes;
+    for (const VekIDrawItem_var& line : VekGetGenerated<VekIHlrView>(top)->GetDrawItemList())
+      if (line->IsFromFillet() && line->GetShowMode() == VekDrwVisible) {
+        const VekIDrwText_var text = Write(top, 200, 50, line);
+        notes.emplace_back(text, TipOf(LeaderOf(text)));
+      }
+    ASSERT_GT(notes.size(), 0u);
+    for (const double x : {33, 20}) {
+      putBracket(x);
+      for (const auto& [text, tip] : notes) {
+        EXPECT_TRUE(LeaderOf(text)->IsAnchored());
+        EXPECT_NEAR(TipOf(LeaderOf(text)).DistanceTo(tip + VekMathVector2D(x - 20, 0)), 0, 1e-3);
+      }
+    }
+    for (const auto& [text, tip] : notes) VekDibProtectedServices::DeleteSpecAndConnection(text);
+  }
+}
+
+// It stays where the profile is, though the part behind it moves almost as far as the other side.
+TEST_F(TiedEdges, MayBeTheBorderOfABreakout) {
+  const VekMathPlane depth({0, 40, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  VekGetGenerated<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
+      {{59, 15}, {70, 15}, {70, 60}, {59, 60}}, depth, true);
+  std::vector<std::pair<VekIDrwText_var, VekMathPoint2D>> notes;
+  for (const double x : {59, 70}) {
+    const VekIDrwText_var text = Write(front, 200, 50, FindEdge(front, x, 20));
+    notes.emplace_back(text, TipOf(LeaderOf(text)));
+  }
+  for (const double x : {29, 20}) {
+    VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(x, 20, 12)));
+    VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
+    for (const auto& [text, tip] : notes) {
+      EXPECT_TRUE(LeaderOf(text)->IsAnchored());
+      EXPECT_NEAR(TipOf(LeaderOf(text)).GetX(), tip.GetX(), 1e-3);
+    }
+  }
 }
 
 // The view is older than the place of the bolt: what the user picks is drawn where the bolt was.

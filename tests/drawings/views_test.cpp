@@ -310,11 +310,12 @@ TEST(Views, OfScrews) {
   const VekIPrdObject_var reference = VekProductServices::CreateProduct(product.document, "Screw");
   VekProductServices::AddRepresentation(reference, screw.document);
   VekProductServices::AddInstance(product.root, reference, VekMathTransformation(VekMathVector(72, 30, 25)));
-  for (const std::string name : {"screw_cut", "screw_whole", "screw_hidden_lines"}) {
+  for (const std::string name : {"screw_cut", "screw_whole", "screw_hidden_lines", "screw_beside_cut"}) {
     ExpectView(name, product.root, kTop, [&](const NewView& v) {
       v.parameters->SetHiddenLinesMode(name == "screw_hidden_lines");
-      v.parameters->CreateSection(v.Chain({{55, 30}, {90, 30}}), 0, 0, {0, 1, 0}, v.AddView(0, 0, "Mother"),
-                                  0, nullptr, nullptr);
+      const double y = name == "screw_beside_cut" ? 29.7 : 30;
+      v.parameters->CreateSection(v.Chain({{55, y}, {90, y}}), 0, 0, {0, 1, 0}, v.AddView(0, 0, "Mother"), 0,
+                                  nullptr, nullptr);
     });
     VekProductServices::SetAttribute(reference, "E_DrwUncutInSections", true);
   }

@@ -67,6 +67,10 @@ TEST(Features, KeepPropertiesAndTheirOwnerWithUndo) {
   EXPECT_EQ(properties->GetProperty("TPSUpdateType", value), S_OK);
   EXPECT_EQ(value.GetShort(flag), S_OK);
   EXPECT_EQ(flag, 1);
+  VekUnicodeString note;
+  EXPECT_EQ(properties->GetProperty("Note", value), S_OK);
+  EXPECT_EQ(value.GetString(note), S_OK);
+  EXPECT_EQ(note, "text");
   VekListValVekUnicodeString names;
   properties->ListProperties(names);
   EXPECT_THAT(names, ElementsAre("TPSUpdateType", "Note"));

@@ -287,6 +287,26 @@ TEST_F(CheckedDrawing, NamesViewsThatAreOutOfDate) {
   EXPECT_NE(run.said.find("Top view"), std::string::npos) << run.said;
 }
 
+TEST_F(CheckedDrawing, NamesViewsWhosePartWasChangedUntilItIsPutBack) {
+  const std::string kept = Path("kept.drawing"), again = kept + " -o " + Path("new.svg"),
+                    part = kept + "/1 Bracket.part";
+  ASSERT_EQ(Draw("--section 0,30,100,30 -o " + kept).exitCode, 0);
+  const std::string before = ReadFile(part);
+  {
+    const VekDocument_var document = VekDocument::Open(part.c_str());
+    const VekISpecObject_var root = VekIPrtContainer_var(document->GetSpecContainer())->GetPart();
+    VekListValVekISpecObject_var features;
+    VekIDescendants_var(root)->GetAllChildren(VekISpecObject::ClassName(), features);
+    for (const VekISpecObject_var& feature : features)
+      if (feature->GetType() == "Pad") VekFields(feature).SetDouble("Length", 14);
+    root->Update();
+    document->Save(document->GetPath());
+  }
+  EXPECT_NE(Draw(again).said.find("Section view"), std::string::npos);
+  std::ofstream(part, std::ios::binary) << before;
+  EXPECT_EQ(Draw(again).said, "The drawing is in " + Path("new.svg") + ".\n");
+}
+
 TEST_F(CheckedDrawing, KeepsRepairsThatSayNothing) {
   const std::string kept = Path("kept.drawing"), to = " -o " + Path("new.svg");
   {
@@ -340,6 +360,7 @@ TEST_F(CheckedDrawing, IsCleanedOnDemandAndElseLeftAlone) {
   const Outcome full =
       RunCommand("trap '' XFSZ; ulimit -f 8; '" + InBuild("bin/draw") + "' " + kept + " --clean DWC_2" + to);
   EXPECT_EQ(full.exitCode, 1) << full.said;
+  EXPECT_EQ(full.said.find("no such table"), std::string::npos) << full.said;
   const Outcome idle = Draw(kept + " --clean DWC_1" + to);
   EXPECT_EQ(idle.exitCode, 0) << idle.said;
   EXPECT_NE(idle.said.find("DWC_1 found nothing that it can clean."), std::string::npos) << idle.said;

@@ -197,6 +197,25 @@ TEST_F(DrawTest, KeepsNoDrawingWhereOtherFilesWouldBeLost) {
   EXPECT_EQ(ReadFile(Path("kept.drawing/sheets")), sheets);
 }
 
+TEST_F(DrawTest, SaysWhyADrawingIsNotKept) {
+  const std::string kept = Path("kept.drawing");
+  const Outcome full = RunCommand("trap '' XFSZ; ulimit -f 0; '" + InBuild("bin/draw") + "' -o " + kept);
+  EXPECT_EQ(full.exitCode, 1);
+  EXPECT_NE(full.said.find("could not be saved to \"" + kept + "/"), std::string::npos) << full.said;
+  EXPECT_EQ(full.said.find("no such table"), std::string::npos) << full.said;
+  EXPECT_TRUE(fs::is_empty(folder));
+
+  if (geteuid() == 0) GTEST_SKIP() << "Nothing is protected from this user.";
+  ASSERT_EQ(Draw("-o " + kept).exitCode, 0);
+  for (const std::string& protectedPath : {kept, kept + "/sheets"}) {
+    fs::permissions(protectedPath, fs::perms::owner_write, fs::perm_options::remove);
+    const Outcome run = Draw("-o " + kept);
+    EXPECT_EQ(run.exitCode, 1) << protectedPath;
+    EXPECT_NE(run.said.find("can't be kept in " + kept), std::string::npos) << run.said;
+    fs::permissions(protectedPath, fs::perms::owner_write, fs::perm_options::add);
+  }
+}
+
 // Killed ones leave theirs, those of living ones are still needed, and whatever else lies there is the
 // user's.
 TEST_F(DrawTest, ClearsAwayWhatKilledProgramsLeftOfADrawing) {

@@ -792,15 +792,18 @@ TEST(Mapping, ChangesOfFilletLinesLastInQuickDetails) {
   EXPECT_EQ(detail.Red().Size(), lines.Size());
 }
 
-// Thin chain lines where what is cut steps or bends.
-TEST(Mapping, ChangesOfStepsAndBendsInCutsLast) {
+// Thin chain lines where what is cut steps or bends, and others where the profile ends within the part.
+TEST(Mapping, ChangesOfStepsBendsAndEndsInCutsLast) {
   const struct {
     const char* name;
     int unfolding;
     std::vector<VekMathPoint2D> profile;
   } cases[] = {{"step", VekSectionAsDrawn, {{-5, 30}, {40, 30}, {40, 10}, {105, 10}}},
                {"bend", VekSectionUnfolded, {{-5, 30}, {40, 30}, {105, 50}}},
-               {"two bends", VekSectionUnfolded, {{-5, 10}, {30, 10}, {60, 45}, {105, 45}}}};
+               {"two bends", VekSectionUnfolded, {{-5, 10}, {30, 10}, {60, 45}, {105, 45}}},
+               {"one end", VekSectionAsDrawn, {{-5, 30}, {40, 30}}},
+               {"two ends", VekSectionAsDrawn, {{30, 10}, {60, 10}}},
+               {"ends and a bend", VekSectionUnfolded, {{20, 30}, {40, 30}, {60, 40}}}};
   for (const int type : {VekSectionFacesOnly, VekSectionAndBehind})
     for (const auto& c : cases) {
       SCOPED_TRACE(testing::Message() << c.name << " in a section of type " << type);

@@ -293,6 +293,13 @@ TEST(Products, ObjectsInContext) {
   VekIPrdObject_var root;
   placed->GetRootContext(VekIPrdObject::ClassId(), root.ReceiveAny());
   EXPECT_EQ(root, assembly.root);
+  VekIPLMComponent_var component;
+  EXPECT_EQ(placed->GetPLMComponent(component.Receive()), S_OK);
+  EXPECT_EQ(component, bracket);
+  VekListValVekIPrdObject_var steps;
+  VekGetPLOFactory()->GetProductPath(assembly.bracket, steps);
+  ASSERT_GT(steps.Size(), 0);
+  EXPECT_EQ(steps[steps.Size()], assembly.bracket);
 
   VekListPtrVekFace faces;
   assembly.bracketPart.GetBody()->GetCells(2, faces);
@@ -325,6 +332,18 @@ TEST(Products, ComponentsAreFoundByTheirIdentity) {
   EXPECT_EQ(opener.CompleteAndOpen(data, roots, nullptr), S_OK);
   EXPECT_EQ(data.GetComponent(identificator, component.Receive()), S_OK);
   EXPECT_EQ(component, assembly.bracket);
+
+  // Whoever lists all may let go of all.
+  auto countHandles = [&] {
+    assembly.bracket->AddRef();
+    return assembly.bracket->Release();
+  };
+  const auto before = countHandles();
+  VekListPtrVekIPLMComponent all;
+  VekPLMComponentInterfacesServices::GetPLMComponentsInSession(all);
+  EXPECT_GT(countHandles(), before);
+  for (VekIPLMComponent* one : all) one->Release();
+  EXPECT_EQ(countHandles(), before);
 }
 
 TEST(Products, RepresentationsShowTheirContent) {
