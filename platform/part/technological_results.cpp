@@ -127,7 +127,8 @@ VEK_ANSWERS(VekPrtHoleResult, VekINewHole)
 // Metric threads are called after their diameter: "M10x1.25" becomes "M12x1.25" with it. Any other name is
 // the designer's own.
 static VekUnicodeString TellThread(std::string text, double diameter) {
-  static const std::regex kMetric("(M|MJ|Tr|Rd|S) *([0-9]+[.,]?[0-9]*)(?![/0-9])");
+  // No endless number: the search goes as deep as it is long.
+  static const std::regex kMetric("(M|MJ|Tr|Rd|S) {0,3}([0-9]{1,6}[.,]?[0-9]{0,6})(?![/0-9])");
   constexpr double kNextSize = 0.02;  // nearer than any two sizes: a diameter may be told with its deviation
   const std::string now = VekUnicodeString().BuildFromNum(diameter).ToStdString();
   if (text.empty()) return ("M" + now).c_str();

@@ -71,6 +71,7 @@ TEST(ThreadDimensions, AreToldToDimensionsOfDrawings) {
 
 TEST(ThreadNames, FollowTheDiameterWhereTheyTellIt) {
   const Bolt bolt;
+  const std::string endless = "M" + std::string(100'000, '1');
   const struct {
     const char* given;
     double diameter;
@@ -84,6 +85,7 @@ TEST(ThreadNames, FollowTheDiameterWhereTheyTellIt) {
                {"", 8, "M8"},
                {"1/4-20 UNC", 8, "1/4-20 UNC"},
                {"G1", 33.249, "G1"},
+               {endless.c_str(), 8, endless.c_str()},
                {"Special", 8, "Special"}};
   for (const auto& c : cases) {
     VekFields(bolt.thread).SetString("ThreadText", c.given);
