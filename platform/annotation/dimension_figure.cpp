@@ -57,7 +57,7 @@ static std::string WriteNumber(double value) {
   return text == "-0" ? "0" : text;
 }
 
-int GetDimensionType(const VekIDimCst_var& constraint) {
+VekDrwDimType GetDimensionType(const VekIDimCst_var& constraint) {
   if (VekGetShownRoundness(constraint).isDiameter) return VekDimDiameter;
   switch (constraint->GetTypeCode()) {
     case VekCstLength:

@@ -8,6 +8,7 @@
 #include "platform/features/fields.h"
 #include "platform/math/basics.h"
 
+enum VekDrwDimType : int;
 VEK_HANDLES(VekIDimCst);
 
 namespace vek {
@@ -34,8 +35,8 @@ struct DimensionKeys {
   static constexpr char kOutOfSight[] = "OutOfSight";
 };
 
-// A VekDrwDimType: how a drawing shows the constraint.
-int GetDimensionType(const VekIDimCst_var& constraint);
+// How a drawing shows the constraint.
+VekDrwDimType GetDimensionType(const VekIDimCst_var& constraint);
 // "⌀6.6", "R8", "45°"
 std::string WriteSize(int dimensionType, double value);
 

@@ -150,6 +150,7 @@ bool PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
 void PlaceLeaders(std::vector<LaidOutDimension*> circles, double paper, VekDrawnLines& drawn) {
   constexpr int kMostTries = 4;
   const int others = drawn.Count();
+  // The circles that some draw themselves are lines for all others.
   std::stable_partition(circles.begin(), circles.end(),
                         [](const LaidOutDimension* one) { return one->place.drawsCircle; });
   for (int i = 0; i < kMostTries; ++i) {

@@ -79,6 +79,16 @@ struct DimensionReader::Source {
   }
 };
 
+VekIDftLinkableObject_var FindPlace(const VekISpecAttrAccess_var& dimension, const char* attribute) {
+  VekIDftLinkableObject_var found;
+  const VekBaseUnknown_var place =
+      VekSpecLinkServices::GetContext(dimension, dimension->GetAttrKey(attribute), 0, true);
+  if (place)
+    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, VekIProduct_var(place), VekIPLMNavRepOccurrence_var(place),
+                                        found.Receive());
+  return found;
+}
+
 DimensionReader::Source DimensionReader::GetSource(const VekISpecObject_var& dimension,
                                                    const char* attribute) const {
   Source source;
@@ -92,11 +102,7 @@ DimensionReader::Source DimensionReader::GetSource(const VekISpecObject_var& dim
   if (!link && status == VekDfsLinkStatus::kTargetMissing) source.object = nullptr;
   source.isAway = status == VekDfsLinkStatus::kComponentMissing;
   if (link) VekDfsLinksToolbox::GetRelativeTransfo(link, view_, source.place);
-  const VekBaseUnknown_var place =
-      VekSpecLinkServices::GetContext(access, access->GetAttrKey(attribute), 0, true);
-  if (place)
-    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, VekIProduct_var(place), VekIPLMNavRepOccurrence_var(place),
-                                        source.instance.Receive());
+  source.instance = FindPlace(access, attribute);
   const auto generated = VekGetGenerated<VekIHlrView>(view_);
   source.isSeen = !generated || !source.instance || generated->IsSeen(source.instance);
   return source;
@@ -325,18 +331,20 @@ static bool KeepCount(const VekFields& dimension, const VekIDimCst_var& constrai
   return true;
 }
 
-// "M10" becomes "M12" with its thread, unless somebody wrote another text.
+// "M10" becomes "M12" with its thread, and the plain diameter without it, unless somebody wrote another text.
 static bool FollowThreadText(const VekFields& dimension, const VekIDimCst_var& constraint) {
-  const VekIPrtThreadStandard_var thread =
-      constraint ? VekISpecObject_var(constraint)->GetFather() : VekISpecObject_var();
-  if (!thread || !(thread->GetParameter() == constraint->GetValueParameter())) return false;
+  if (!constraint || !VekDimMayNameThread(dimension.GetInteger(Keys::kType))) return false;
+  const VekIPrtThreadStandard_var thread = VekISpecObject_var(constraint)->GetFather();
   VekUnicodeString text;
-  thread->GetText(text);
+  if (thread && thread->GetParameter() == constraint->GetValueParameter()) thread->GetText(text);
   const VekUnicodeString last = dimension.GetString(Keys::kThreadText);
   if (text == last) return false;
   dimension.SetString(Keys::kThreadText, text);
-  if (last.IsEmpty() || dimension.GetString(Keys::kText) != last) return false;
-  dimension.SetString(Keys::kText, text);
+  if (dimension.IsSet(Keys::kText) && dimension.GetString(Keys::kText) != last) return false;
+  if (text.IsEmpty())
+    dimension.Unset(Keys::kText);
+  else
+    dimension.SetString(Keys::kText, text);
   return true;
 }
 

@@ -6,6 +6,8 @@
 #include "platform/annotation/measured_edges.h"
 #include "platform/drafting/broken_view.h"
 
+VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekISpecAttrAccess);
 VEK_HANDLES(VekISpecObject);
 VEK_HANDLES(VekIView);
 class VekDimMath;
@@ -54,6 +56,9 @@ class DimensionReader {
   VekMeasuredEdges edges_;
 };
 
+// Where the part stands that the dimension is tied to, also when what it measured there is gone. Null when
+// the model has no places.
+VekIDftLinkableObject_var FindPlace(const VekISpecAttrAccess_var& dimension, const char* attribute);
 // Of edges that dimensions of this type measure.
 VekMeasureKind GetMeasureKind(int dimensionType);
 // Writes what a dimension shows. False when it showed that already.

@@ -27,7 +27,8 @@ constexpr char kMainFormat[] = "ToleranceFormat";
 constexpr char kDualFormat[] = "DualToleranceFormat";
 constexpr char kNoFormat[] = "                ";
 constexpr char kInfo[] = "GenDimInfo";
-constexpr char kEarly[] = "DimensionEarly";  // holds what the dimension stands for
+constexpr char kSubstitute[] = "Substitute";  // a constraint that measures the same
+constexpr char kEarly[] = "DimensionEarly";   // holds what the dimension stands for
 constexpr char kEarlyType[] = "DrwDimensionEarly";
 }  // namespace
 
@@ -37,6 +38,7 @@ VEK_FEATURE_TYPES(
      .base = "DrwAnnotation",
      .attributes = {{.name = Keys::kType, .kind = VekIntegerAttribute, .value = int(VekDimDistance)},
                     {.name = Keys::kConstraint, .kind = VekExternalAttribute},
+                    {.name = kSubstitute, .kind = VekExternalAttribute},
                     {.name = Keys::kThread, .kind = VekExternalAttribute},
                     {.name = Keys::kEdge, .kind = VekComponentAttribute},
                     {.name = Keys::kPoints, .kind = VekRealAttribute, .list = true},
@@ -63,7 +65,7 @@ static VekDrwDimType TypeOf(const VekDimMath& math) {
     const VekDimMathDftDim* extension = math.GetMathExtension();
     return extension && extension->GetLabel() == "Thread Diameter" ? VekDimDiameter : VekDimLength;
   }
-  return static_cast<VekDrwDimType>(vek::GetDimensionType(constraint));
+  return vek::GetDimensionType(constraint);
 }
 
 VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* view, VekISpecObject*,
@@ -180,6 +182,9 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     return rc;
   }
   HRESULT ChangePlace(VekIDftLinkableObject* place) override;
+  HRESULT ChangeConstraint(VekIDimCst* constraint) override;
+  VekIDimCst_var GetSubstitute() override;
+  HRESULT SetSubstitute(VekIDimCst* constraint) override;
   HRESULT ApplyDefaults(int) override { return S_OK; }
 
  private:
@@ -273,13 +278,17 @@ static void CopyLink(const VekISpecAttrAccess_var& from, const VekISpecAttrAcces
   if (link) VekDfsLinksToolbox::SetExternalObject(link, to, to->GetAttrKey(attribute));
 }
 
-static void TieToConstraint(VekBaseUnknown* dimension, const VekIDimCst_var& constraint,
-                            VekIDftLinkableObject* repInstance) {
+static HRESULT TieTo(const VekIDimCst_var& constraint, VekBaseUnknown* dimension, const char* attribute,
+                     VekIDftLinkableObject* repInstance) {
   VekIDftLinkableObject_var inContext;
   VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(constraint), repInstance, inContext.Receive());
-  VekISpecObject_var(dimension)
-      ->GetAttribute(Keys::kConstraint)
-      ->SetExternalObject(inContext ? VekBaseUnknown_var(inContext) : VekBaseUnknown_var(constraint));
+  return VekISpecObject_var(dimension)->GetAttribute(attribute)->SetExternalObject(
+      inContext ? VekBaseUnknown_var(inContext) : VekBaseUnknown_var(constraint));
+}
+
+static bool HasTolerance(const VekIDimCst_var& constraint) {
+  const VekIParmTolerance_var value = constraint->GetValueParameter();
+  return value && value->HasTolerance();
 }
 
 HRESULT VekEDrwDimension::ChangePlace(VekIDftLinkableObject* place) {
@@ -290,9 +299,40 @@ HRESULT VekEDrwDimension::ChangePlace(VekIDftLinkableObject* place) {
   VekIBRepAccess_var element;
   if (info) info->GetElementFeatures(feature.Receive(), nullptr);
   if (info) info->GetLinkedGeometry(element.Receive());
-  TieToConstraint(GetImpl(0), constraint, place);
+  TieTo(constraint, GetImpl(0), Keys::kConstraint, place);
   if (feature) KeepSource(GetImpl(0), feature, constraint, element, place, nullptr);
   return Update();
+}
+
+HRESULT VekEDrwDimension::ChangeConstraint(VekIDimCst* constraint) {
+  if (!constraint) return E_INVALIDARG;
+  const VekIDimCst_var last = GetConstraint();
+  const VekIDftLinkableObject_var place = vek::FindPlace(GetImpl(0), Keys::kConstraint);
+  VekBaseUnknown_var e1, e2, e3;
+  constraint->GetElements(nullptr, e1, e2, e3);
+  TieTo(constraint, GetImpl(0), Keys::kConstraint, place);
+  KeepSource(GetImpl(0), VekISpecObject_var(constraint)->GetFather(), constraint, e1, place, nullptr);
+  Fields().SetInteger(Keys::kType, vek::GetDimensionType(constraint));
+  // A tolerance goes with the constraint that told it.
+  if ((!last || HasTolerance(last)) && !HasTolerance(constraint)) Fields().Unset(Keys::kTolerance);
+  return Update();
+}
+
+VekIDimCst_var VekEDrwDimension::GetSubstitute() {
+  const VekISpecAttrAccess_var access = GetImpl(0);
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(kSubstitute), 0, 0, 0, nullptr,
+                                        link.Receive());
+  return link ? link->GetLinkedObject(0) : VekBaseUnknown_var();
+}
+
+HRESULT VekEDrwDimension::SetSubstitute(VekIDimCst* constraint) {
+  if (!constraint) {
+    if (Fields().IsSet(kSubstitute)) Fields().Unset(kSubstitute);
+    return S_OK;
+  }
+  if (constraint->IsEqual(GetSubstitute())) return S_OK;
+  return TieTo(constraint, GetImpl(0), kSubstitute, vek::FindPlace(GetImpl(0), Keys::kConstraint));
 }
 
 class VekEAnnFactory : public VekIAnnFactory {
@@ -309,7 +349,7 @@ class VekEAnnFactory : public VekIAnnFactory {
     if (math) math->GetElements(constraint, e1, e2, e3);
     if (!constraint) return nullptr;
     const VekIDrwDimDimension_var dimension = MakeDimension(GetImpl(0), type, position);
-    TieToConstraint(dimension, constraint, repInstance);
+    TieTo(constraint, dimension, Keys::kConstraint, repInstance);
     KeepSource(dimension, feature, constraint, e1, repInstance, sectionData);
     VekIDrwDimDimensionMdl_var(dimension)->Update();
     return dimension;
@@ -331,7 +371,7 @@ class VekEAnnFactory : public VekIAnnFactory {
     for (const char* text : {Keys::kText, Keys::kThreadText})
       if (from.IsSet(text)) to.SetString(text, from.GetString(text));
     if (from.IsSet(Keys::kCount)) to.SetInteger(Keys::kCount, from.GetInteger(Keys::kCount));
-    for (const char* source : {Keys::kConstraint, Keys::kThread})
+    for (const char* source : {Keys::kConstraint, kSubstitute, Keys::kThread})
       if (from.IsSet(source))
         CopyLink(VekISpecAttrAccess_var(dimension), VekISpecAttrAccess_var(copy), source);
     return copy;

@@ -178,6 +178,12 @@ class VekIDrwDrwDimMdl : public virtual VekBaseUnknown {
   virtual HRESULT ChangeView(VekIDftView* view) = 0;
   // Measures the same part in another place of the product.
   virtual HRESULT ChangePlace(VekIDftLinkableObject* place) = 0;
+  // Goes on for another constraint of the same part, with all that was changed on it.
+  virtual HRESULT ChangeConstraint(VekIDimCst* constraint) = 0;
+  // Another constraint that measures the same, and has no dimension for that: this one can go on for it when
+  // its own is deleted or deactivated. Null when there is none.
+  virtual VekIDimCst_var GetSubstitute() = 0;
+  virtual HRESULT SetSubstitute(VekIDimCst* constraint) = 0;
 };
 VEK_HANDLES(VekIDrwDrwDimMdl);
 

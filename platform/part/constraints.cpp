@@ -251,7 +251,8 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
   VekBaseUnknown_var GetValueParameter() override {
     const VekISpecObject_var self = GetImpl(0);
     VekHandle<VekCkeParm> value;
-    if (const VekUnicodeString attribute = Fields().GetString(kDrives); !attribute.IsEmpty()) {
+    if (const VekUnicodeString attribute = GetDriven(); !attribute.IsEmpty()) {
+      if (attribute == "ThreadDepth" && !vek::HasThread(self->GetFather())) return nullptr;
       value = vek::GetValueOf(self->GetFather(), attribute);
     } else {
       const auto type = static_cast<VekDimCstType>(GetTypeCode());
@@ -282,7 +283,7 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
   HRESULT GetElements(VekIContainer*, VekBaseUnknown_var& e1, VekBaseUnknown_var& e2,
                       VekBaseUnknown_var& e3) override {
     e3 = nullptr;
-    if (const VekUnicodeString attribute = Fields().GetString(kDrives); !attribute.IsEmpty())
+    if (const VekUnicodeString attribute = GetDriven(); !attribute.IsEmpty())
       std::tie(e1, e2) = FindElements(VekISpecObject_var(GetImpl(0))->GetFather(), attribute);
     else {
       e1 = Read(kFirst);
@@ -299,6 +300,13 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
 
  private:
   VekFields Fields() { return VekFields(GetImpl(0)); }
+  // Of the feature that owns it. A hole has one constraint on its diameter, and its thread may come and go.
+  VekUnicodeString GetDriven() {
+    const VekUnicodeString attribute = Fields().GetString(kDrives);
+    const VekISpecObject_var owner = VekISpecObject_var(GetImpl(0))->GetFather();
+    if (!owner->IsSubTypeOf("Hole") || !attribute.ToStdString().ends_with("Diameter")) return attribute;
+    return vek::HasThread(owner) ? "ThreadDiameter" : "Diameter";
+  }
   VekBaseUnknown_var Read(const char* name) {
     VekBaseUnknown_var element;
     VekISpecObject_var(GetImpl(0))->GetAttribute(name)->GetExternalObject(0, 0, element);
@@ -389,7 +397,7 @@ HRESULT VekSetTolerance(VekIDimCst* constraint, double lower, double upper) {
 }
 
 void vek::ConstrainValues(const VekISpecObject_var& feature) {
-  const bool isThreaded = VekFields(feature).GetDouble("ThreadDiameter") > 0;
+  const bool isThreaded = HasThread(feature);
   for (const DrivenValue& value : kDrivenValues) {
     const std::string attribute = value.attribute;
     const bool isOfThread = attribute.starts_with("Thread");

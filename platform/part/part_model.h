@@ -37,6 +37,7 @@ void WriteFaceProperties(VekISpecObject* body, const FaceProperties& all);
 VekICkeParm_var GetValueOf(const VekISpecObject_var& feature, const VekUnicodeString& attribute);
 // Gives a new feature a constraint for each of its values.
 void ConstrainValues(const VekISpecObject_var& feature);
+bool HasThread(const VekISpecObject_var& feature);
 
 }  // namespace vek
 

@@ -9,16 +9,12 @@
 #include "platform/part/part_model.h"
 #include "platform/part/threads.h"
 
-namespace {
-
-bool HasThread(const VekISpecObject_var& feature) {
+bool vek::HasThread(const VekISpecObject_var& feature) {
   return VekFields(feature).GetDouble("ThreadDiameter") > 0;
 }
-int IsThreaded(VekBaseUnknown* object) {
-  return HasThread(object);
+static int IsThreaded(VekBaseUnknown* object) {
+  return vek::HasThread(object);
 }
-
-}  // namespace
 
 // ---- Holes and threads ----
 
@@ -54,6 +50,7 @@ class VekPrtTechResult : public VekITerTechResBase {
 
   // The cylinders of this hole and of its copies in patterns; of a thread the face that bears it.
   std::vector<VekFace*> ListWalls() {
+    if (VekFields(Self()).GetBoolean("Deactivated")) return {};  // the bolt of a thread is still there
     VekPrtBody* builder = VekPrtBody::Of(Self());
     VekBody_var body = builder ? builder->GetBody() : nullptr;
     if (!body) return {};
@@ -130,7 +127,8 @@ VEK_ANSWERS(VekPrtHoleResult, VekINewHole)
 // Metric threads are called after their diameter: "M10x1.25" becomes "M12x1.25" with it. Any other name is
 // the designer's own.
 static VekUnicodeString TellThread(std::string text, double diameter) {
-  static const std::regex kMetric("(M|MJ|Tr|Rd|S) *([0-9]+[.,]?[0-9]*)(?![/0-9])");
+  // No endless number: the search goes as deep as it is long.
+  static const std::regex kMetric("(M|MJ|Tr|Rd|S) {0,3}([0-9]{1,6}[.,]?[0-9]{0,6})(?![/0-9])");
   constexpr double kNextSize = 0.02;  // nearer than any two sizes: a diameter may be told with its deviation
   const std::string now = VekUnicodeString().BuildFromNum(diameter).ToStdString();
   if (text.empty()) return ("M" + now).c_str();

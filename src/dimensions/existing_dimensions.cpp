@@ -10,6 +10,9 @@ void ExistingDimensions::AddView(const VekIView_var& view, bool cleansUp) {
   for (int i = dimensions.Size(); i > 0; --i) {
     const VekIDrwDimDimension_var dimension = dimensions[i];
     if (!dimension) continue;
+    const VekIDrwDrwDimMdl_var model = dimension;
+    if (model && cleansUp && dimension->IsConstraintDeleted())
+      model->ChangeConstraint(model->GetSubstitute());
     if (dimension->IsConstraintDeleted()) {
       if (cleansUp) view->RemoveElement(dimensions[i]);
     } else if (const VekIDimCst_var constraint = dimension->GetConstraint()) {
@@ -31,12 +34,21 @@ VekIDrwDimDimension_var ExistingDimensions::Find(const VekIDimCst_var& constrain
   return outOfSight;
 }
 
-void ExistingDimensions::Remove(const VekIDimCst_var& constraint, const IsWantedView& isWanted) {
+void ExistingDimensions::HandOver(const VekIDimCst_var& constraint, const VekIDimCst_var& successor,
+                                  const IsWantedView& isWanted) {
   const auto found = byConstraint_.find(constraint->GetImpl(0));
   if (found == byConstraint_.end()) return;
+  const bool goesOn = successor && !Find(successor, [](const VekIView_var&) { return true; });
+  std::vector<Known> successors;
   std::erase_if(found->second, [&](const Known& known) {
     if (!constraint->IsEqual(known.constraint) || !isWanted(known.view)) return false;
-    known.view->RemoveElement(VekISpecObject_var(known.dimension));
+    if (goesOn) {
+      VekIDrwDrwDimMdl_var(known.dimension)->ChangeConstraint(successor);
+      successors.push_back({successor, known.dimension, known.view});
+    } else {
+      known.view->RemoveElement(VekISpecObject_var(known.dimension));
+    }
     return true;
   });
+  if (goesOn) byConstraint_[successor->GetImpl(0)] = successors;
 }

@@ -19,9 +19,7 @@ void EngineFindings::SetConstraints(const ScannedConstraints& found) {
   deactivated = found.deactivated;
   unmeasured = found.unmeasured;
   constraintPositions.Clear();
-  deactivatedPositions.Clear();
   for (int i = 1; i <= constraints.Size(); ++i) constraintPositions.Add(constraints[i], i);
-  for (int i = 1; i <= deactivated.Size(); ++i) deactivatedPositions.Add(deactivated[i], i);
   ResetCells();
 }
 
@@ -29,6 +27,11 @@ const VekGenDimCell* EngineFindings::FindCell(const VekIDimCst_var& constraint,
                                               const VekIView_var& view) const {
   const int row = constraintPositions.Find(constraint), column = viewPositions.Find(view);
   return row && column ? &cells.At(row, column) : nullptr;
+}
+
+VekListValVekBaseUnknown_var EngineFindings::ListRepeated(const VekIDimCst_var& teller) const {
+  const auto found = repeated_.find(teller->GetImpl(0));
+  return found != repeated_.end() ? found->second : VekListValVekBaseUnknown_var();
 }
 
 // ---- Cells ----
@@ -80,21 +83,29 @@ struct SolvedConstraint {
   int index;
 };
 
-void Solve(const DimensionedObject& object, const VekDimContext& context, const VekISpecObject_var& feature,
-           const ObjectIndex& rows, std::vector<SolvedConstraint>& solved) {
-  const VekIDimVisualization_var shown = feature;
-  VekDimSolution solution(context, object.object);
-  const ZulTkCompatCtx errors;
-  if (shown) shown->BuildThreadDimensions(solution);
-  VekRawCollint supports;
-  solution.GetListIndex(supports);
-  for (int m = 0; m < std::min(solution.GetDimMathCount(), supports.Size()); ++m) {
-    VekIDimCst_var constraint;
-    VekBaseUnknown_var elements[3];
-    solution.GetDimMath(m)->GetElements(constraint, elements[0], elements[1], elements[2]);
-    if (const int row = rows.Find(constraint))
-      solved.push_back({constraint, row, supports[m + 1], feature, solution.GetDimRepresentation(m), m});
+std::vector<SolvedConstraint> Solve(const DimensionedObject& object,
+                                    const std::vector<VekMathPlane>& supports,
+                                    const EngineFindings::Wanted& wanted, const ObjectIndex& rows) {
+  std::vector<SolvedConstraint> solved;
+  VekDimContext context;
+  context.SetSupports(static_cast<int>(supports.size()), supports.data());
+  for (const VekISpecObject_var& feature : wanted.features) {
+    const VekIDimVisualization_var shown = feature;
+    VekDimSolution solution(context, object.object);
+    const ZulTkCompatCtx errors;
+    if (shown) shown->BuildThreadDimensions(solution);
+    VekRawCollint used;
+    solution.GetListIndex(used);
+    for (int m = 0; m < std::min(solution.GetDimMathCount(), used.Size()); ++m) {
+      VekIDimCst_var constraint;
+      VekBaseUnknown_var elements[3];
+      solution.GetDimMath(m)->GetElements(constraint, elements[0], elements[1], elements[2]);
+      const int row = rows.Find(constraint);
+      if (row && row <= wanted.flags.Size() && wanted.flags[row])
+        solved.push_back({constraint, row, used[m + 1], feature, solution.GetDimRepresentation(m), m});
+    }
   }
+  return solved;
 }
 
 }  // namespace
@@ -102,34 +113,31 @@ void Solve(const DimensionedObject& object, const VekDimContext& context, const 
 void EngineFindings::FillCells(const DimensionedObject& object, const Wanted& wanted,
                                SearchedViews& searched) {
   ResetCells();
-  repeated = VekListValVekBaseUnknown_var();
+  repeated_.clear();
   const ViewPlanes planes(views, object, searched);
   normals = planes.normals;
   if (planes.supports.empty()) return;
-  VekDimContext context;
-  context.SetSupports(static_cast<int>(planes.supports.size()), planes.supports.data());
-  std::vector<SolvedConstraint> solved;
-  for (const VekISpecObject_var& feature : wanted.features)
-    Solve(object, context, feature, constraintPositions, solved);
-  std::erase_if(solved, [&](const SolvedConstraint& one) {
-    return one.row > wanted.flags.Size() || !wanted.flags[one.row];
-  });
+  std::vector<SolvedConstraint> solved = Solve(object, planes.supports, wanted, constraintPositions);
 
   ToldDistances told;
-  const auto saysMore = [&](const SolvedConstraint& one) { return told.SaysMore(one.constraint); };
-  const auto hasDimension = [&](const SolvedConstraint& one) { return wanted.hasDimension(one.constraint); };
-  std::stable_partition(std::stable_partition(solved.begin(), solved.end(), saysMore), solved.end(),
-                        hasDimension);
+  const auto others = std::stable_partition(solved.begin(), solved.end(), [&](const SolvedConstraint& one) {
+    return told.SaysMore(one.constraint);
+  });
+  std::stable_partition(others, solved.end(),
+                        [&](const SolvedConstraint& one) { return wanted.hasDimension(one.constraint); });
   for (const auto& [constraint, row, support, feature, representation, index] : solved) {
     const VekDimMath& math = *representation->GetDimMath(index);
-    if (told.HaveOther(constraint, math)) {
-      repeated.Append(constraint);
+    if (const VekIDimCst_var teller = told.FindOther(constraint, math)) {
+      repeated_[teller->GetImpl(0)].Append(constraint);
       continue;
     }
-    for (int column = 1; column <= views.Size(); ++column)
-      if (planes.supportOfView[column - 1] == support &&
-          FillCell(object, constraint, planes.views[column - 1], math, index, representation, feature,
-                   cells.At(row, column)))
-        told.Add(constraint, math);
+    for (int column = 1; column <= views.Size(); ++column) {
+      if (planes.supportOfView[column - 1] != support) continue;
+      VekGenDimCell& cell = cells.At(row, column);
+      const bool isFilled =
+          FillCell(object, constraint, planes.views[column - 1], math, index, representation, feature, cell);
+      // A size that ends outside of a detail, say, is left to others.
+      if (isFilled && cell.state >= VekDimGood) told.Add(constraint, math);
+    }
   }
 }

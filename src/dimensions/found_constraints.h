@@ -16,6 +16,9 @@ struct EngineFindings {
   // Null while the constraint has no place there.
   const VekGenDimCell* FindCell(const VekIDimCst_var& constraint, const VekIView_var& view) const;
 
+  // The constraints whose size another one tells, and that are left out for that.
+  VekListValVekBaseUnknown_var ListRepeated(const VekIDimCst_var& teller) const;
+
   // Asks all features for the mathematics of their constraints, and rates these in each view. Constraints
   // whose flag is 0 are left out, and of those that measure the same all but one: the one that says most, or
   // has a dimension already.
@@ -30,11 +33,11 @@ struct EngineFindings {
   ScannedFeatures features;
   VekListValVekBaseUnknown_var constraints;
   VekListValVekBaseUnknown_var deactivated, unmeasured;
-  VekListValVekBaseUnknown_var repeated;  // what another constraint tells
   ConstraintCells cells;
   std::vector<VekMathVector> normals;  // of the views, as the object sees them; null for those without plane
-  ObjectIndex viewPositions, constraintPositions, deactivatedPositions;
+  ObjectIndex viewPositions, constraintPositions;
 
  private:
+  std::unordered_map<VekBaseUnknown*, VekListValVekBaseUnknown_var> repeated_;  // by the one that tells them
   void ResetCells() { cells.Reset(constraints.Size(), views.Size()); }
 };

@@ -85,9 +85,7 @@ void VekGenDimStorage::Update() {
   found_.FillCells(object_,
                    {prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_, hasDimension},
                    findings.searched);
-  for (const VekIDimCst_var constraint : found_.repeated)
-    if (const VekIDrwDimDimension_var known = FindKnown(existing, constraint))
-      if (known->GetStatus() != kForced) Remove(constraint, existing);
+  HandOverRepeated(existing);
   if (!isStepByStep_) GenerateAll(existing);
   if (!shared_) LayOut();
   preferredViews_ = Objects();
@@ -104,15 +102,38 @@ void VekGenDimStorage::LayOut() const {
 void VekGenDimStorage::CleanUp(ExistingDimensions& existing) const {
   for (const VekIView_var view : found_.views) existing.AddView(view, true);
   if (!shared_) AddOtherViews(existing, preferredViews_.Size() > 0);  // else it was done for all engines
-  for (const VekIDimCst_var constraint : found_.deactivated) Remove(constraint, existing);
+  for (const VekIDimCst_var constraint : found_.deactivated)
+    if (const VekIDrwDrwDimMdl_var known = FindKnown(existing, constraint)) {
+      const VekIDimCst_var substitute = known->GetSubstitute();
+      HandOver(constraint, found_.constraintPositions.Find(substitute) ? substitute : nullptr, existing);
+    }
   for (const VekIDimCst_var constraint : found_.unmeasured)
     if (const VekIDrwDimDimension_var known = FindKnown(existing, constraint)) known->PutOutOfSight();
 }
 
-void VekGenDimStorage::Remove(const VekIDimCst_var& constraint, ExistingDimensions& existing) const {
-  existing.Remove(constraint, [&](const VekIView_var& view) {
+void VekGenDimStorage::HandOver(const VekIDimCst_var& constraint, const VekIDimCst_var& successor,
+                                ExistingDimensions& existing) const {
+  existing.HandOver(constraint, successor, [&](const VekIView_var& view) {
     return preferredViews_.Size() > 0 || found_.viewPositions.Find(view);
   });
+}
+
+// A size that another constraint tells now may have a dimension from before.
+void VekGenDimStorage::HandOverRepeated(ExistingDimensions& existing) const {
+  for (const VekIDimCst_var teller : found_.constraints) {
+    for (const VekIDimCst_var constraint : found_.ListRepeated(teller)) {
+      const VekIDrwDimDimension_var known = FindKnown(existing, constraint);
+      if (known && known->GetStatus() != kForced) HandOver(constraint, teller, existing);
+    }
+    if (const VekIDrwDimDimension_var known = FindKnown(existing, teller)) KeepSubstitute(known, teller);
+  }
+}
+
+void VekGenDimStorage::KeepSubstitute(const VekIDrwDimDimension_var& dimension,
+                                      const VekIDimCst_var& constraint) const {
+  const Objects repeated = found_.ListRepeated(constraint);
+  if (const VekIDrwDrwDimMdl_var model = dimension)
+    model->SetSubstitute(repeated.Size() ? VekIDimCst_var(repeated[1]) : VekIDimCst_var());
 }
 
 void VekGenDimStorage::AddOtherViews(ExistingDimensions& existing, bool everywhere) const {
@@ -188,6 +209,7 @@ VekGenDimStorage::Made VekGenDimStorage::Generate(int position, const VekIView_v
   Made made{nullptr, cell.kind};
   VekGenDimServices::GenerateDimension(made.dimension, this, constraint, position, view, cell.feature,
                                        toolbar, toolbarFlag);
+  KeepSubstitute(made.dimension, constraint);
   return made;
 }
 

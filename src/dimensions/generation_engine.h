@@ -76,7 +76,10 @@ class VekGenDimStorage : public VekIGenDimStorage {
   SheetFindings& ShareFindings();
   void ScanViews();
   void CleanUp(ExistingDimensions& existing) const;
-  void Remove(const VekIDimCst_var& constraint, ExistingDimensions& existing) const;
+  void HandOver(const VekIDimCst_var& constraint, const VekIDimCst_var& successor,
+                ExistingDimensions& existing) const;
+  void HandOverRepeated(ExistingDimensions& existing) const;
+  void KeepSubstitute(const VekIDrwDimDimension_var& dimension, const VekIDimCst_var& constraint) const;
   // Those that don't show the object: some may have shown it. `everywhere` also in locked ones, cleaned up.
   void AddOtherViews(ExistingDimensions& existing, bool everywhere) const;
   void LayOut() const;

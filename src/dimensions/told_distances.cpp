@@ -150,21 +150,23 @@ bool ToldDistances::SaysMore(const VekIDimCst_var& constraint) {
   return measured.hasTolerance || (measured.isRound && measured.thread);
 }
 
-bool ToldDistances::HaveOther(const VekIDimCst_var& constraint, const VekDimMath& math) {
-  if (SaysMore(constraint)) return false;
+VekIDimCst_var ToldDistances::FindOther(const VekIDimCst_var& constraint, const VekDimMath& math) {
+  if (SaysMore(constraint)) return nullptr;
   const Measured& measured = LookAt(constraint);
   if (measured.isRound)
-    return std::any_of(measured.first.begin(), measured.first.end(), [&](VekCell* face) {
-      const auto teller = tellers_.find(face);
-      return teller != tellers_.end() && teller->second != measured.constraint;
-    });
-  if (!measured.isLength) return false;
+    for (VekCell* face : measured.first)
+      if (const auto found = tellers_.find(face);
+          found != tellers_.end() && found->second != measured.constraint)
+        return found->second;
+  if (!measured.isLength) return nullptr;
   const Span span(math);
-  return std::any_of(lengths_.lower_bound(span.GetLength() - kSamePlace),
-                     lengths_.upper_bound(span.GetLength() + kSamePlace), [&](const auto& one) {
-                       const auto& [told, teller] = one.second;
-                       return teller != &measured && told.IsSameAs(span) && teller->IsSameLength(measured);
-                     });
+  const auto end = lengths_.upper_bound(span.GetLength() + kSamePlace);
+  const auto found =
+      std::find_if(lengths_.lower_bound(span.GetLength() - kSamePlace), end, [&](const auto& one) {
+        const auto& [told, teller] = one.second;
+        return teller != &measured && told.IsSameAs(span) && teller->IsSameLength(measured);
+      });
+  return found == end ? nullptr : found->second.second->constraint;
 }
 
 void ToldDistances::Add(const VekIDimCst_var& constraint, const VekDimMath& math) {

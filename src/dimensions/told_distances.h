@@ -15,8 +15,8 @@ class ToldDistances {
   // A thread tells the diameter of the bolt that it covers, and what has a tolerance the size of those
   // without: they are to be added first, and have no other.
   bool SaysMore(const VekIDimCst_var& constraint);
-  // True when another constraint that was added measures the same.
-  bool HaveOther(const VekIDimCst_var& constraint, const VekDimMath& math);
+  // Another constraint that was added and measures the same; null when there is none.
+  VekIDimCst_var FindOther(const VekIDimCst_var& constraint, const VekDimMath& math);
   void Add(const VekIDimCst_var& constraint, const VekDimMath& math);
 
  private:

@@ -163,6 +163,62 @@ TEST_F(GeneratedDimensions, TellOneThicknessOnce) {
   EXPECT_TRUE(Find(front, first));
 }
 
+// Where the one with a tolerance ends beyond a detail.
+TEST_F(GeneratedDimensions, TellALengthWhereverItShows) {
+  VekListValVekISpecObject_var sketches;
+  VekListValVekI2DWFGeometry_var sides;
+  VekIShapeFeatureProperties_var(pad)->GetBaseFeatures(sketches);
+  VekISketch_var(sketches[1])->GetComponents("VekI2DLine", sides);
+  for (const int side : {1, 3}) VekCreateConstraint(sketches[1], {.first = sides[side]});
+  VekSetTolerance(length, -0.1, 0.1);
+  VekGetGenerated<VekIDftGenViewModification>(front)->ClipByCircle(1, {0, 4}, 10, true);
+  for (const double y : {0, 30}) {
+    VekGetGenerated<VekIDftGenViewModification>(top)->ClipByCircle(1, {25, y}, 27, true);
+    Generate();
+    int told = 0;
+    for (const VekIDrwDimDimension_var dimension : top->GetDimensions())
+      told += dimension->IsInSight() && VekFields(dimension).GetDouble("Value") == 50;
+    EXPECT_EQ(1, told) << y;
+  }
+}
+
+// With all that the user changed on it.
+TEST_F(GeneratedDimensions, GoOnForAnotherConstraintOfTheSameSize) {
+  const VekIDimCst_var thickness = VekListConstraints(pad)[1];
+  Generate();
+  const VekIDrwDimDimension_var dimension = Find(front, thickness);
+  ASSERT_TRUE(dimension);
+  VekIDrwDimDimensionMdl_var(dimension)->SetText("t = 8");
+  const auto expectFor = [&](const VekIDimCst_var& constraint) {
+    const int count = Count();
+    Generate();
+    EXPECT_EQ(dimension, Find(front, constraint));
+    EXPECT_EQ(count, Count());
+    EXPECT_EQ("t = 8", VekFields(dimension).GetString("Text").ToStdString());
+    EXPECT_EQ(8, VekFields(dimension).GetDouble("Value"));
+  };
+  const struct {
+    const char* name;
+    std::function<void(const VekISpecObject_var&)> end;
+  } cases[] = {{"deactivated", [](const auto& constraint) { VekPartServices::SetActive(constraint, false); }},
+               {"without tolerance and deleted",
+                [](const auto& constraint) {
+                  VekSetTolerance(VekIDimCst_var(constraint), 0, 0);
+                  VekDibProtectedServices::DeleteSpecAndConnection(constraint);
+                }},
+               {"deleted", [](const auto& constraint) {
+                  VekDibProtectedServices::DeleteSpecAndConnection(constraint);
+                }}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekIDimCst_var tolerated =
+        AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{-0.1, 0.1}}});
+    expectFor(tolerated);
+    c.end(tolerated);
+    expectFor(thickness);
+  }
+}
+
 // A side is as long as those beside it are apart, and a slot across the plate as long as that.
 TEST_F(GeneratedDimensions, TellOneLengthOnce) {
   const auto listSides = [](const VekISpecObject_var& prism) {

@@ -71,6 +71,7 @@ TEST(ThreadDimensions, AreToldToDimensionsOfDrawings) {
 
 TEST(ThreadNames, FollowTheDiameterWhereTheyTellIt) {
   const Bolt bolt;
+  const std::string endless = "M" + std::string(100'000, '1');
   const struct {
     const char* given;
     double diameter;
@@ -84,6 +85,7 @@ TEST(ThreadNames, FollowTheDiameterWhereTheyTellIt) {
                {"", 8, "M8"},
                {"1/4-20 UNC", 8, "1/4-20 UNC"},
                {"G1", 33.249, "G1"},
+               {endless.c_str(), 8, endless.c_str()},
                {"Special", 8, "Special"}};
   for (const auto& c : cases) {
     VekFields(bolt.thread).SetString("ThreadText", c.given);
@@ -206,6 +208,16 @@ TEST_F(PickedThread, IsCalledAfterItsDiameterInGeneratedDimensions) {
   bracket.Update();
   Update(view);
   EXPECT_EQ(1, count("M8"));
+
+  // Threads come and go, and holes are drilled all the same.
+  for (const double diameter : {0, 12}) {
+    VekFields(bracket.tappedHole).SetDouble("ThreadDiameter", diameter);
+    bracket.Update();
+    Update(view);
+    VekIGenDimSheet_var(sheet)->GenerateDimensions();
+    EXPECT_EQ(0, count("M8"));
+    EXPECT_EQ(diameter > 0, count("M12"));
+  }
 }
 
 }  // namespace

@@ -76,6 +76,15 @@ TEST(DressUpOfParts, ElementsFollowTheModel) {
   bracket.Update();
   shown.Update();
   EXPECT_EQ(shown.Dump(), "center 72,30 12\n") << "the boss has no thread any more";
+
+  const VekISpecObject_var thread =
+      bracket.factory->CreateThread(VekPartServices::PickFace(bracket.body, {84, 30, 20}), {"M24", 24, 0});
+  for (const bool isOn : {true, false}) {
+    VekPartServices::SetActive(thread, isOn);
+    bracket.Update();
+    shown.Update();
+    EXPECT_EQ(shown.Dump(), isOn ? "thread 72,30 10.2\n" : "center 72,30 12\n");
+  }
 }
 
 // A view that was drawn whole, and is then changed, has the marks of one that was made that way.
