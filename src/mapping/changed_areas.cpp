@@ -47,7 +47,7 @@ std::vector<VekIDrawShape_var> ChangedAreas::Find(VekGenItemMappingElt2& element
   const VekIGenerSpec_var parameters = elements_.GetView();
   const std::optional<VekAreaPlace> known = element.GetAreaPlace();
   const VekIDftLinkableObject_var place = element.GetRepOccurrence();
-  if (!parameters || !known || !place) return found;
+  if (!parameters || !known || !place || element.IsAway()) return found;
   const VekLineFrame frame = element.GetAreaFrame(parameters->GetProjectionPlane());
   for (const VekPartAreas::Area* area : AreasOf(place).FindNear(known->GetSurroundings(frame)))
     if (element.MayShow(VekIAreaOfFace_var(area->shape)->GetFaceTag()) &&

@@ -40,11 +40,13 @@ HRESULT VekGenItemMappingElt2::Begin(Flag flag) {
   flags_ = flags_ == kUnread ? flag : flags_ | flag;
   return SetInfoSpec();
 }
-HRESULT VekGenItemMappingElt2::SetDeleted(int deleted) {
-  if (deleted) return Add(kDeleted);
+HRESULT VekGenItemMappingElt2::Remove(Flag flag) {
   GetInfoSpec();
-  if (flags_ != kUnread) flags_ &= ~kDeleted;
+  if (flags_ != kUnread) flags_ &= ~flag;
   return SetInfoSpec();
+}
+HRESULT VekGenItemMappingElt2::SetDeleted(int deleted) {
+  return deleted ? Add(kDeleted) : Remove(kDeleted);
 }
 
 // ---- From the links to the cells ----
@@ -55,7 +57,7 @@ void VekGenItemMappingElt2::ForgetCells() {
   vertex_ = nullptr;
   held_.clear();
   lostCells_ = 0;
-  isFirstLost_ = isFileMissing_ = false;
+  isFirstLost_ = isMakerLost_ = isFileMissing_ = false;
 }
 HRESULT VekGenItemMappingElt2::ResetCache() {
   ForgetCells();
@@ -107,6 +109,7 @@ bool VekGenItemMappingElt2::AddCellsOf(VekIDftLinkableObject& link) {
     body_ = name->GetBody();
     for (VekCell* cell : cells) AddCell(cell);
     found = cells.Size() > 0;
+    isMakerLost_ |= !found && !name->GetFeature();
   }
   if (!faceGroups_[faceGroups_.Size()].Size()) faceGroups_.RemovePosition(faceGroups_.Size());
   if (!edgeGroups_[edgeGroups_.Size()].Size()) edgeGroups_.RemovePosition(edgeGroups_.Size());
@@ -149,9 +152,10 @@ VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
     found = Links::kBroken;
     ++lostCells_;
     isFirstLost_ |= i == 1;
+    isMakerLost_ |= !link;
   }
   // An area stays what it is when one of the faces around it goes.
-  return SUCCEEDED(IsFromArea()) && faceGroups_.Size() ? Links::kComplete : found;
+  return SUCCEEDED(IsFromArea()) && (faceGroups_.Size() || !isMakerLost_) ? Links::kComplete : found;
 }
 
 // ---- What it comes from ----
@@ -195,6 +199,10 @@ bool VekGenItemMappingElt2::IsFileMissing() {
 int VekGenItemMappingElt2::CountLostCells() {
   EnsureProvenance();
   return lostCells_;
+}
+bool VekGenItemMappingElt2::MayLostCellsReturn() {
+  EnsureProvenance();
+  return !isMakerLost_;
 }
 // A hole may have parted it since.
 bool VekGenItemMappingElt2::MayShow(unsigned faceTag) {

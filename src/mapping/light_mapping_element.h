@@ -68,6 +68,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   bool IsFileMissing();
   // Those that the model has no longer.
   int CountLostCells();
+  // The features that made them are still there.
+  bool MayLostCellsReturn();
   VekIDftLinkableObject_var GetRepOccurrence();
   VekIProduct_var GetProduct();
   using VekMappingElementExt::GetProduct;
@@ -91,6 +93,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   VekLineFrame GetAreaFrame(const VekMathPlane& projection);
   // Of the faces around an area, when it was last there.
   int GetLostAround() { return Fields().GetInteger("LostAroundArea"); }
+  // An area went together with some of its faces, and comes back with them. What is seen there meanwhile is
+  // another one.
+  bool IsAway() { return SUCCEEDED(Has(kAway)) && CountLostCells() > GetLostAround(); }
 
   // ---- Recording. The internal parameters come first: links are made with them.
   HRESULT SetInternalParameter(const VekBody_var& body, VekIDftLinkableObject* repOccurrence, int raster);
@@ -120,6 +125,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
     return Fields().SetDoubles("PlaceOfArea", place.Write());
   }
   HRESULT SetLostAround(int count) { return Fields().SetInteger("LostAroundArea", count); }
+  void SetAway(bool isAway) {
+    if (isAway != SUCCEEDED(Has(kAway))) isAway ? Add(kAway) : Remove(kAway);
+  }
   // Drops the links to faces; the first link stays.
   HRESULT ResetProvFaces();
 
@@ -148,13 +156,15 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
     kHRVOperator = 0x400,
     kFromHybrid = 0x800,
     kFromArea = 0x1000,
-    kFromShownFace = 0x2000
+    kFromShownFace = 0x2000,
+    kAway = 0x4000
   };
   static constexpr int kUnread = -1;
   void GetInfoSpec();
   HRESULT SetInfoSpec();
   HRESULT Has(Flag flag);
   HRESULT Add(Flag flag);
+  HRESULT Remove(Flag flag);
   HRESULT Begin(Flag flag);
 
   // What became of all that is linked. A file that is missing may come back, with everything in it.
@@ -173,7 +183,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   int flags_ = kUnread;
   bool computed_ = false;
   int lostCells_ = 0;
-  bool isFirstLost_ = false, isFileMissing_ = false;
+  bool isFirstLost_ = false, isMakerLost_ = false, isFileMissing_ = false;
   std::vector<VekBaseUnknown_var> held_;  // keeps the cells below alive
   VekFaceGroups faceGroups_;
   VekEdgeGroups edgeGroups_;

@@ -158,9 +158,10 @@ void Reattachment::UpdateArea(const VekISpecObject_var& element) {
   const VekGenItemMappingElt2_var record = element;
   if (IsLost(Revalidate(element))) return;
   const std::vector<VekIDrawShape_var> areas = areas_.Find(*record);
-  // An area that goes together with a face is not only out of sight: what comes there later is new.
   const int lostFaces = record->CountLostCells(), lostBefore = record->GetLostAround();
-  if (areas.empty() && lostFaces > lostBefore) lost_.push_back(element);
+  const bool wentWithFaces = areas.empty() && lostFaces > lostBefore;
+  if (wentWithFaces && !record->MayLostCellsReturn()) lost_.push_back(element);
+  record->SetAway(wentWithFaces);
   if (!areas.empty() && lostFaces != lostBefore) record->SetLostAround(lostFaces);
   for (const VekIDrawShape_var& area : areas)
     if (FAILED(record->IsDeleted()))

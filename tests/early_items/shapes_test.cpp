@@ -587,6 +587,45 @@ TEST(Shapes, StayAsTheUserLeftThem) {
   }
 }
 
+// The floor of a pocket goes when that is deep enough, and its face with it. What comes there meanwhile is new.
+TEST(Shapes, StayAsTheUserLeftThemWhenTheirPlaceIsCutAwayForAWhile) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    ExamplePart block("Block");
+    block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 60, 40), 10);
+    const auto cut = [&](double left, double right) {
+      return block.factory->CreatePocket(ExampleSketch(block, 10).AddRectangle(left, -5, right, 45), 12);
+    };
+    cut(10, 20);
+    cut(40, 50);
+    const VekISpecObject_var pocket = cut(20, 40);
+    const auto cutTo = [&](double depth) {
+      VekFields(pocket).SetDouble("Depth", depth);
+      block.Update();
+    };
+    cutTo(8);
+    const CutPart drawn(block);
+    const ChangedView shown = drawn.AddCutView(mode);
+    ASSERT_EQ(PlacesOf(shown), (Places{"0..10", "20..40", "50..60"}));
+    VekDftVisPropertiesToolbox::SetShowMode(At(shown, 30), 1);
+    for (int time = 0; time < 2; ++time) {
+      cutTo(12);
+      shown.Update();
+      EXPECT_EQ(PlacesOf(shown), (Places{"0..10", "50..60"}));
+      cutTo(8);
+      shown.Update();
+      EXPECT_EQ(PlacesOf(shown), (Places{"0..10", "20..40 hidden", "50..60"}));
+      EXPECT_EQ(shown.Elements().Size(), 1);
+    }
+    cutTo(12);
+    shown.Update();
+    block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(20, 0, 40, 40), 2);
+    block.Update();
+    shown.Update();
+    EXPECT_EQ(PlacesOf(shown), (Places{"0..10", "20..40", "50..60"}));
+  }
+}
+
 // A break brings all that lies behind it nearer.
 TEST(Shapes, StayAsTheUserLeftThemBehindBreaks) {
   const struct {
