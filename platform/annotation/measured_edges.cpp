@@ -7,6 +7,7 @@
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/fillet_lines.h"
 #include "platform/drafting/link_services.h"
+#include "platform/drafting/operators.h"
 #include "platform/drafting/shown_points.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
@@ -87,18 +88,23 @@ static VekCell_var CellOf(const VekIDrawItem_var& edge) {
   return faces.Size() ? VekCell_var(faces[1]) : VekCell_var(FilletOf(edge));
 }
 
-static constexpr char kBorder[] = "BorderOfCut", kSide[] = "SideOfBorder";
-
-// Such a line moves with the profile, and not with the part that shows it.
-static VekISpecObject_var FindBorder(VekIDrawItem& edge) {
-  VekISpecObject_var line;
+// An exact view names the line of the profile that is seen there, a raster view the breakout.
+static VekBorderOfCut FindBorder(VekIDrawItem& edge) {
+  VekISpecObject_var drawnBy;
   int isCut = 0;
-  if (edge.GetOperatorSegmentNumber() > 0) edge.GetSectionDataCut(line.Receive(), isCut);
-  return line;
+  const int side = edge.GetOperatorSegmentNumber();
+  if (side <= 0 || FAILED(edge.GetSectionDataCut(drawnBy.Receive(), isCut)) || !drawnBy) return {};
+  const VekISpecObject_var profile = drawnBy->GetFather();
+  const VekISpecObject_var owner = profile ? profile->GetFather() : VekISpecObject_var();
+  for (const VekISpecObject_var& breakout : {drawnBy, owner})
+    if (VekIDftGenBreakOut_var(breakout)) return {breakout, side};
+  return {drawnBy};
 }
 
+static constexpr char kBorder[] = "BorderOfCut", kSide[] = "SideOfBorder";
+
 VekTiedCells::VekTiedCells(VekBaseUnknown* tie)
-    : border(VekFields(tie).GetFeature(kBorder)), side(VekFields(tie).GetInteger(kSide)) {
+    : border{VekFields(tie).GetFeature(kBorder), VekFields(tie).GetInteger(kSide)} {
   const VekIDrwConnector_var connector = tie;
   if (connector && SUCCEEDED(VekCntrTopoUtilities::GetTopology(tie, cells)))
     place = connector->GetLinkedElement();
@@ -319,14 +325,14 @@ HRESULT VekTieToEdge(const VekIView_var& view, const VekISpecObject_var& feature
   VekISpecAttrAccess_var owner = feature;
   CntrFactCtx context(view, instance);
   context.SetOwner(owner, owner->GetAttrKey(attribute));
-  const VekISpecObject_var border = FindBorder(*edge);
-  const VekCell_var cell = border ? VekCell_var() : CellOf(edge);
+  const VekBorderOfCut border = FindBorder(*edge);
+  const VekCell_var cell = border.drawnBy ? VekCell_var() : CellOf(edge);
   CntrFactTopoSpecK2 place(cell, cell ? edge->GetBody(1, 1) : VekBody_var());
   const HRESULT rc = VekDbiDrwConnectorFact::CreateDrwConnector(context, place);
   const VekISpecObject_var tie = VekFields(feature).GetFeature(attribute);
-  if (border) {
-    VekFields(tie).SetLink(kBorder, border);
-    VekFields(tie).SetInteger(kSide, edge->GetOperatorSegmentNumber());
+  if (border.drawnBy) {
+    VekFields(tie).SetLink(kBorder, border.drawnBy);
+    VekFields(tie).SetInteger(kSide, border.side);
   }
   const VekTiedCells tied(tie);
   if (auto shown = FindShown(view, tied)) {
@@ -362,33 +368,31 @@ std::optional<VekMeasure> VekMeasuredEdges::Measure(VekBaseUnknown* tie, const V
   return found;
 }
 
-// Lines that stand for a fillet come from no cell, so that no search meets them.
-VekListValVekIDrawItem_var VekMeasuredEdges::FindFilletLines(const VekTiedCells& tied) {
-  const VekFace_var fillet = GetOnlyFace(tied);
-  VekListValVekIDrawItem_var found;
-  if (!fillet || !tied.place) return found;
-  if (!filletLines_) {
-    filletLines_.emplace();
+// Lines that stand for a fillet, and those that an operator drew, come from no cell: no search meets them.
+const VekListValVekIDrawItem_var& VekMeasuredEdges::ListUntraced() {
+  if (!untraced_) {
+    untraced_.emplace();
     for (const VekIDrawItem_var& line : generated_->GetDrawItemList())
-      if (line->IsFromFillet()) filletLines_->Append(line);
+      if (line->IsFromFillet() || line->GetOperatorSegmentNumber() > 0) untraced_->Append(line);
   }
-  for (const VekIDrawItem_var& line : *filletLines_) {
-    const VekFace_var own = FilletOf(line);
-    if (own && own->IsEqual(fillet) && VekIProduct_var(line->GetProduct()) == tied.place->GetProduct())
-      found.Append(line);
-  }
-  return found;
+  return *untraced_;
 }
 
 VekListValVekIDrawItem_var VekMeasuredEdges::FindTied(const VekTiedCells& tied) {
   VekListValVekIDrawItem_var edges;
-  if (!tied.border) {
-    edges = FindOfCells(*generated_, tied);
-    edges.Append(FindFilletLines(tied));
+  if (tied.border.drawnBy) {
+    for (const VekIDrawItem_var& line : ListUntraced())
+      if (FindBorder(*line) == tied.border) edges.Append(line);
     return edges;
   }
-  for (const VekIDrawItem_var& edge : generated_->GetDrawItemList())
-    if (edge->GetOperatorSegmentNumber() == tied.side && FindBorder(*edge) == tied.border) edges.Append(edge);
+  edges = FindOfCells(*generated_, tied);
+  const VekFace_var fillet = GetOnlyFace(tied);
+  if (!fillet || !tied.place) return edges;
+  for (const VekIDrawItem_var& line : ListUntraced()) {
+    const VekFace_var own = FilletOf(line);
+    if (own && own->IsEqual(fillet) && VekIProduct_var(line->GetProduct()) == tied.place->GetProduct())
+      edges.Append(line);
+  }
   return edges;
 }
 
@@ -411,7 +415,7 @@ std::optional<VekMeasure> VekMeasuredEdges::Find(const VekTiedCells& tied, const
     consider(measure);
     consider(Turn(measure));
   }
-  if (nearest || tied.border || kind == VekMeasureKind::kDiameter) return nearest;
+  if (nearest || tied.border.drawnBy || kind == VekMeasureKind::kDiameter) return nearest;
   const auto [all, isNew] = all_.try_emplace(kind);
   if (isNew) all->second = MeasureAll(generated_->GetDrawItemList(), kind);
   for (const VekMeasure& measure : all->second)
@@ -423,7 +427,7 @@ std::optional<VekMeasure> VekMeasuredEdges::Find(const VekTiedCells& tied, const
 // Outlines of one face lie side by side.
 std::vector<VekBaseUnknown_var> VekMeasuredEdges::ListPieces(VekBaseUnknown* tie, const VekMeasure& found) {
   const VekTiedCells tied(tie);
-  const bool mayLieAside = !GetOnlyFace(tied) && !tied.border;
+  const bool mayLieAside = !GetOnlyFace(tied) && !tied.border.drawnBy;
   std::vector<VekBaseUnknown_var> pieces = {found.curve};
   for (const VekMeasure& piece : MeasureAll(FindTied(tied), VekMeasureKind::kExtent))
     if (mayLieAside || LieInLine(found, piece)) pieces.push_back(piece.curve);

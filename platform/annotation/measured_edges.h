@@ -54,10 +54,10 @@ class VekMeasuredEdges {
   std::optional<VekMeasure> FindAt(const VekTiedCells& tied, const VekMathPoint2D& place,
                                    VekMeasureKind kind);
   VekListValVekIDrawItem_var FindTied(const VekTiedCells& tied);
-  VekListValVekIDrawItem_var FindFilletLines(const VekTiedCells& tied);
+  const VekListValVekIDrawItem_var& ListUntraced();
 
   const VekIView_var view_;
   VekIHlrView_var generated_;               // null in a view that is drawn by hand
   std::map<VekMeasureKind, Measures> all_;  // edges of the view
-  std::optional<VekListValVekIDrawItem_var> filletLines_;
+  std::optional<VekListValVekIDrawItem_var> untraced_;
 };

@@ -6,6 +6,17 @@
 VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekISpecObject);
 
+// The border of a breakout, or where a section steps or ends. It moves with the profile, and not with the
+// part that shows it.
+struct VekBorderOfCut {
+  VekISpecObject_var drawnBy;  // the breakout, or the line of the section's profile; null for all other edges
+  int side = 0;                // of the breakout
+
+  bool operator==(const VekBorderOfCut& other) const {
+    return drawnBy == other.drawnBy && side == other.side;
+  }
+};
+
 // The cells of its part as they are now, and where that stands. None where parts have no names for them.
 struct VekTiedCells {
   explicit VekTiedCells(VekBaseUnknown* tie);
@@ -14,8 +25,6 @@ struct VekTiedCells {
 
   VekListPtrVekCell cells;
   VekIDftLinkableObject_var place;
-  // Of the border of a breakout, or where a section steps or ends, instead of cells: the line of the profile
-  // that is seen there, and the number of its side. Null for all other edges, and in raster views.
-  VekISpecObject_var border;
-  int side = 0;
+  // Of an edge that an operator drew, instead of cells.
+  VekBorderOfCut border;
 };

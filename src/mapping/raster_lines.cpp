@@ -2,12 +2,10 @@
 
 #include <algorithm>
 
-#include "interfaces/operator_place.h"
-#include "interfaces/view_request.h"
 #include "mapping/element_index.h"
 #include "mapping/outline_side.h"
 #include "mapping/raster_items.h"
-#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
 #include "raster_items/raster_item.h"
 
@@ -80,46 +78,17 @@ static void KeepOutlines(RasterLines::Lines& lines, VekGenItemMappingElt2& eleme
   });
 }
 
-// Of a breakout, in the view; none when a circle opens it.
-static std::vector<Polyline::Segment> ListSides(VekIDftGenBreakOut& breakout,
-                                                const VekMathPlane& projection) {
-  const ViewRegion region = ReadRegion(FindProfile(&breakout), ViewRegion::kOutside);
-  std::vector<VekMathPoint2D> corners;
-  for (const VekMathPoint2D& corner : region.corners) {
-    double x = 0, y = 0;
-    projection.Project(region.plane.Eval(corner.GetX(), corner.GetY()), x, y);
-    corners.emplace_back(x, y);
-  }
-  std::vector<Polyline::Segment> sides;
-  for (std::size_t i = 0; i < corners.size(); ++i)
-    sides.push_back({corners[i], corners[(i + 1) % corners.size()], 0, 0});
-  return sides;
-}
-
 // Of the border of a breakout the side that the element stands for: it was made for an exact line, which
 // knows its number.
-static void KeepSide(RasterLines::Lines& lines, VekGenItemMappingElt2& element, const VekIView_var& view) {
+static void KeepSide(RasterLines::Lines& lines, VekGenItemMappingElt2& element) {
   VekISpecObject_var drawnBy;
   int number = 0;
   element.GetGMEOperatorReference(drawnBy);
   element.GetGMEOperSegmentNumber(number);
-  const VekIDftGenBreakOut_var breakout = drawnBy;
-  if (!breakout || !number || lines.empty()) return;
-  const std::vector<Polyline::Segment> sides =
-      ListSides(*breakout, view->GetGenerSpec()->GetProjectionPlane());
+  if (!VekIDftGenBreakOut_var(drawnBy) || !number) return;
   std::erase_if(lines, [&](const RasterLines::Line* line) {
-    const std::vector<VekMathPoint2D> points = ReadPolyline(line->primitive).GetPoints();
-    if (points.empty() || sides.empty()) return points.empty();
-    VekMathPoint2D start, end;
-    GetPointInUnbreakView(view, points.front(), start);
-    GetPointInUnbreakView(view, points.back(), end);
-    auto measure = [&](const Polyline::Segment& side) {
-      return start.DistanceTo(side.FindNearest(start)) + end.DistanceTo(side.FindNearest(end));
-    };
-    const auto nearest = std::min_element(
-        sides.begin(), sides.end(),
-        [&](const Polyline::Segment& a, const Polyline::Segment& b) { return measure(a) < measure(b); });
-    return nearest - sides.begin() + 1 != number;
+    const VekIDrawItem_var item = MakeRasterItem(line->primitive, 0, line->stabilizer);
+    return !item || item->GetOperatorSegmentNumber() != number;
   });
 }
 
@@ -129,7 +98,7 @@ void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element) cons
   if (!parameters || lines.empty()) return;
   const VekMathPlane projection = parameters->GetProjectionPlane();
   KeepOutlines(lines, element, projection);
-  KeepSide(lines, element, view);
+  KeepSide(lines, element);
   if (const std::optional<VekLinePiece> changed = element.GetPiece(); changed && !lines.empty())
     changed->KeepContinuations(lines, element.GetLineFrame(projection),
                                [](const Line* line) { return ReadPolyline(line->primitive); });

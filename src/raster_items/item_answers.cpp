@@ -1,8 +1,13 @@
 // Raster items as generated geometry: where they come from, and how they look. All of it is asked of their
 // stabilizer and their primitive at each call.
+#include "interfaces/operator_place.h"
+#include "interfaces/view_request.h"
 #include "items/item_adapter.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
 #include "platform/features/feature.h"
@@ -127,6 +132,8 @@ class VekDrwItemCurveExt : public VekDrwItemExtAdapter {
     return HandOutCells(*found, edges);
   }
 
+  int GetOperatorSegmentNumber() override;
+
   HRESULT SetLineType(VekLookOwner, unsigned lineType) override;
   HRESULT SetWidth(VekLookOwner, unsigned thickness) override {
     VekGraphicAttributeSet attributes = Attributes();
@@ -144,6 +151,43 @@ VEK_ANSWERS(VekDrwItemCurveExt, VekIDrawItem)
 VEK_ANSWERS(VekDrwItemCurveExt, VekIAlias)
 VEK_ANSWERS(VekDrwItemCurveExt, VekIDrwEltInView)
 VEK_ANSWERS(VekDrwItemCurveExt, VekISketchElement)
+
+// On which side of the profile the border of a breakout lies: numbered as exact views do it.
+static int FindSide(VekIDftGenBreakOut& breakout, const Polyline& border, const VekIView_var& view) {
+  const ViewRegion region = ReadRegion(FindProfile(&breakout), ViewRegion::kOutside);
+  const VekIGenerSpec_var parameters = view;
+  if (region.corners.empty() || !border.CountSegments() || !parameters) return 1;  // a circle has one
+  const VekMathPlane projection = parameters->GetProjectionPlane();
+  std::vector<VekMathPoint2D> corners;
+  for (const VekMathPoint2D& corner : region.corners) {
+    double x = 0, y = 0;
+    projection.Project(region.plane.Eval(corner.GetX(), corner.GetY()), x, y);
+    corners.emplace_back(x, y);
+  }
+  VekMathPoint2D start, end;
+  GetPointInUnbreakView(view, border.GetPoints().front(), start);
+  GetPointInUnbreakView(view, border.GetPoints().back(), end);
+  int nearest = 0;
+  double least = VekMathInfinite;
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const Polyline::Segment side{corners[i], corners[(i + 1) % corners.size()], 0, 0};
+    const double distance = start.DistanceTo(side.FindNearest(start)) + end.DistanceTo(side.FindNearest(end));
+    if (distance >= least) continue;
+    least = distance;
+    nearest = static_cast<int>(i) + 1;
+  }
+  return nearest;
+}
+
+// What an operator drew by itself has no tag.
+int VekDrwItemCurveExt::GetOperatorSegmentNumber() {
+  VekGraphicPrimitive* primitive = Item() ? Item()->GetGP() : nullptr;
+  VekISpecObject_var drawnBy;
+  int isCut = 0;
+  if (!primitive || primitive->GetTag() || FAILED(GetSectionDataCut(drawnBy.Receive(), isCut))) return -1;
+  const VekIDftGenBreakOut_var breakout = drawnBy;
+  return breakout ? FindSide(*breakout, ReadPolyline(primitive), GetView()) : -1;
+}
 
 // A line of type 0 is kept as a zig-zag, any other one in its plain form.
 HRESULT VekDrwItemCurveExt::SetLineType(VekLookOwner, unsigned lineType) {

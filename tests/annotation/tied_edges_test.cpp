@@ -30,6 +30,18 @@ struct TiedEdges : testing::Test, FrontViewFixture {
     }
     return nullptr;
   }
+  // The highest piece of one side of a breakout.
+  static VekIDrawItem_var FindBorder(const VekIDftView_var& view, int side) {
+    VekIDrawItem_var highest;
+    double top = -VekMathInfinite, start[2], end[2];
+    for (const VekIDrawItem_var& edge : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList())
+      if (edge->GetOperatorSegmentNumber() == side &&
+          SUCCEEDED(IDMCurve2D_var(edge)->GetEndPoints(start, end)) && std::max(start[1], end[1]) > top) {
+        top = std::max(start[1], end[1]);
+        highest = edge;
+      }
+    return highest;
+  }
   static VekMathPoint2D TipOf(const VekIDrwLeader_var& leader) {
     double x = 0, y = 0;
     leader->GetPoint(1, x, y);
@@ -351,22 +363,38 @@ TEST_F(TiedEdges, MayStandForFillets) {
   }
 }
 
-// It stays where the profile is, though the part behind it moves almost as far as the other side.
+// It stays where the profile is, though the part behind it moves almost as far as the other side, and whether
+// the view is exact or drawn on a grid.
 TEST_F(TiedEdges, MayBeTheBorderOfABreakout) {
+  constexpr double kZigZag = 1.1;  // on a grid the tip may stand on one
   const VekMathPlane depth({0, 40, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
   VekGetGenerated<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
       {{59, 15}, {70, 15}, {70, 60}, {59, 60}}, depth, true);
-  std::vector<std::pair<VekIDrwText_var, VekMathPoint2D>> notes;
-  for (const double x : {59, 70}) {
-    const VekIDrwText_var text = Write(front, 200, 50, FindEdge(front, x, 20));
-    notes.emplace_back(text, TipOf(LeaderOf(text)));
-  }
-  for (const double x : {29, 20}) {
-    VekProductServices::SetPosition(assembly.bracket, VekMathTransformation(VekMathVector(x, 20, 12)));
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    VekIGenerSpec_var(front)->SetGenerationMode(mode);
     VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
-    for (const auto& [text, tip] : notes) {
-      EXPECT_TRUE(LeaderOf(text)->IsAnchored());
-      EXPECT_NEAR(TipOf(LeaderOf(text)).GetX(), tip.GetX(), 1e-3);
+    std::vector<std::pair<VekIDrwText_var, VekMathPoint2D>> notes;
+    for (const int side : {2, 4}) {
+      const VekIDrawItem_var border = FindBorder(front, side);
+      ASSERT_TRUE(border);
+      const VekIDrwText_var text = Write(front, 200, 50, border);
+      notes.emplace_back(text, TipOf(LeaderOf(text)));
+    }
+    const int other = VekDrwExactMode + VekDrwApproximateMode - mode;
+    const struct {
+      double x;
+      int mode;
+    } updates[] = {{29, mode}, {20, mode}, {29, other}, {20, mode}};
+    for (const auto& update : updates) {
+      SCOPED_TRACE(testing::Message() << "made in mode " << mode << ", now " << update.mode);
+      VekProductServices::SetPosition(assembly.bracket,
+                                      VekMathTransformation(VekMathVector(update.x, 20, 12)));
+      VekIGenerSpec_var(front)->SetGenerationMode(update.mode);
+      VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(0);
+      for (const auto& [text, tip] : notes) {
+        EXPECT_TRUE(LeaderOf(text)->IsAnchored());
+        EXPECT_NEAR(TipOf(LeaderOf(text)).GetX(), tip.GetX(), kZigZag);
+      }
     }
   }
 }

@@ -587,7 +587,8 @@ TEST(Shapes, StayAsTheUserLeftThem) {
   }
 }
 
-// The floor of a pocket goes when that is deep enough, and its face with it. What comes there meanwhile is new.
+// The floor of a pocket goes when that is deep enough, and its face with it. What comes there meanwhile is
+// new.
 TEST(Shapes, StayAsTheUserLeftThemWhenTheirPlaceIsCutAwayForAWhile) {
   for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
