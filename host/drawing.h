@@ -21,6 +21,7 @@ struct DrawnView : SheetView {
   VekMathBox2D shown;
   // The cutting line of a section, in X and Y of the model; empty for other views.
   ProfileLine cut;
+  bool hasSeveralCuts = false;  // side by side, as its line is stepped or angled
   // How far it reaches where breaks close it up; empty without breaks.
   VekMathBox2D closed;
   // The longer one of its halves on the sides of a break; empty without breaks.

@@ -31,6 +31,9 @@ void AddBreakout(Drawing& drawing, const VekMathBox2D& corners) {
   if (FAILED(modification->AddBreakoutFromPolygon(outline, middle, false)))
     throw Refusal("The front view can't be opened there.");
   view.opened.push_back(opened);
+  // On raster sheets, too: a grid cannot show what is opened between the cuts.
+  if (view.hasSeveralCuts)
+    VekGetGenerated<VekIDftGenView>(view.view)->SetGenerativeParametersMode(VekDrwExactMode);
 }
 
 // The origin of the view stays where it is, and the rest closes up to it.

@@ -137,6 +137,7 @@ void AddSection(Drawing& drawing, const ProfileLine& lineInModel) {
                                           top, view.Receive(), "", 0, nullptr, 0);
   if (!view) throw runsBackOnItself;
   DrawnView& section = drawing.AddView(view, "Section view", runsBack ? kLeftPlace : kFrontPlace);
+  section.hasSeveralCuts = line.size() > 2;
   StandUpright(section);
   for (const VekMathPoint2D& point : line) {
     const VekMathPoint inModel = plane.Eval(point.GetX(), point.GetY());

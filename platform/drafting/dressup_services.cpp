@@ -492,11 +492,12 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   std::optional<ShownLength::Range> range = shown.Find();
   if (!range) return kSeenOtherwise;
   PassCaps(*face, axis, *range);
+  if (range->beside > range->to - range->from) return kSeenOtherwise;  // so short, it would hang in the air
   return line.Set(axis.Eval(range->from), axis.Eval(range->to));
 }
 
-// Balls, roundings and hexagons at its ends have no axis of their own. Where something hides the face beside
-// them, they are left alone.
+// Balls, roundings and hexagons at its ends have no axis of their own, and show on both sides of it. Where
+// something hides the face beside them, they are left alone.
 void VekDrwFaceAnalyzer::PassCaps(const RoundFace& face, const VekMathLine2D& axis,
                                   ShownLength::Range& range) const {
   constexpr double kNear = 1e-3;

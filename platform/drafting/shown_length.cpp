@@ -137,8 +137,12 @@ std::optional<ShownLength::Range> ShownLength::FindAmong(const std::vector<Shown
     bool isShown = edge.isMouth && (isSeen || edge.isOutlined);
     ForEachPiece(lines, [&](const Place& from, const Place& to) { isShown |= IsSideUpTo(edge, from, to); });
     if (isShown)
-      for (const Place& place : edge.line) Widen(range, place.at);
+      for (const Place& place : edge.line) {
+        Widen(range, place.at);
+        Widen(width, place.beside);
+      }
   }
   const bool isSpeck = std::hypot(range.to - range.from, width.to - width.from) < least_;
+  range.beside = std::max({0.0, width.from, -width.to});
   return range.to - range.from > near_ && !isSpeck ? std::optional(range) : std::nullopt;
 }

@@ -26,6 +26,7 @@ class ShownLength {
   };
   struct Range {
     double from, to;
+    double beside = 0;  // how far from the axis all that shows lies
   };
 
   // The lower one first. What has no end in the view ends infinitely far. `lineWidth`: in the view. Where no

@@ -26,6 +26,7 @@
 #include "platform/geometry/distant_features.h"
 #include "platform/geometry/nearby_boolean.h"
 #include "platform/geometry/operations.h"
+#include "platform/geometry/side_check.h"
 #include "platform/geometry/volume_check.h"
 
 namespace vek::geometry {
@@ -168,10 +169,15 @@ bool IsTorn(const TopoDS_Shape& left, const TopoDS_Shape& object, const TopoDS_S
 static Outcome Build(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
                      double coarsest = kCoarsest) {
   VolumeCheck check(operation, object, tool);
+  // What both have in common may be asked either way round.
+  const TopoDS_Shape& cutter = operation == Operation::Common && HasMoreFaces(tool, object) ? object : tool;
+  const auto isRight = [&](const TopoDS_Shape& left, double fuzz) {
+    return StaysOnSide(left, operation, cutter, fuzz) && check.IsRight(left);
+  };
   const bool almostTouch = HaveFacesThatAllButTouch(object, tool);
   if (!almostTouch)
     if (std::optional<Outcome> outcome = CombineNearby(operation, object, tool);
-        outcome && check.IsRight(outcome->shape))
+        outcome && isRight(outcome->shape, 0))
       return *outcome;
   const bool cutsWires = operation == Operation::Cut && IsWire(object) && !IsWire(tool);
   TopTools_ListOfShape objects, tools;
@@ -204,7 +210,7 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
       const TopoDS_Shape left = cutsWires ? DropLinesWithin(work->Shape(), tool) : work->Shape();
       if (IsEmpty(left)) {
         if (!MustLeaveSomething(operation, object, tool)) return {TopoDS_Shape(), work->History()};
-      } else if (!IsTorn(left, object, tool) && check.IsRight(left)) {
+      } else if (!IsTorn(left, object, tool) && isRight(left, fuzz)) {
         return {left, work->History()};
       }
     }

@@ -21,5 +21,12 @@ class VekBreakoutPartTools : public CuttingRule {
   std::vector<Cut> GetCuts(const VekDocumentInstance& instance, const VekDrwSolStruct& solid) override;
 
  private:
+  // Where it is opened as a whole, or cut along its middle: elsewhere it could come out of the material that
+  // still hides it.
+  void StepForward(const VekDocumentInstance& instance, const VekDrwSolStruct& solid, Cut& cut) const;
+
   CuttingPrism prism_;
+  const ViewRegion region_;
+  VekMathPlane depth_;
+  VekMathDirection sight_;
 };

@@ -7,6 +7,7 @@
 #include "platform/sketch/sketches.h"
 #include "preprocessing/body_cutter.h"
 #include "preprocessing/placed_box.h"
+#include "preprocessing/uncut_parts.h"
 
 bool HasLength(const SectionProfile& section) {
   return std::any_of(section.segments.begin(), section.segments.end(),
@@ -132,52 +133,22 @@ CuttingRule::Cut VekDrwSectionPartTools::StartCut(const Piece& piece, const VekD
   return cut;
 }
 
-// Of the boxes of all that stays whole in the document, so that it keeps together; where the view shows them.
-static std::vector<VekMathPoint> ListWholeCorners(const VekDocumentInstance& instance) {
-  using Solid = VekDrwSolStruct;
-  std::vector<VekMathPoint> corners;
-  for (const auto& solid : instance.GetSolids()) {
-    if (!solid || !(solid->Flags & (Solid::kUncutInSections | Solid::kUncutInSections2))) continue;
-    const VekMathBox box = GetBoxOf(*solid);
-    const VekMathTransformation placement = instance.GetPlacementOf(*solid);
-    for (int i = 0; i < 8 && !box.IsEmpty(); ++i) corners.push_back(placement * box.GetCorner(i));
-  }
-  return corners;
-}
-
 void VekDrwSectionPartTools::StepForward(const Piece& piece, const VekDocumentInstance& instance,
                                          Cut& cut) const {
-  // Outlines of threads do not lie in one plane. Farther off the middle, the cut shows what is there.
-  constexpr double kOutline = 0.1, kBesideMiddle = 0.25;  // of how deep it is
   constexpr double kRounding = 1e-6;
-  const std::vector<VekMathPoint> corners = ListWholeCorners(instance);
-  if (corners.empty()) return;
   const VekMathDirection up = section_.plane.GetNormal(),
                          sight = (piece.unfolded ? *piece.unfolded : section_.segments.front()).sight;
-  VekMathPoint middle = corners.front();
-  auto measure = [&](const VekMathDirection& direction) {
-    double low = 0, high = 0;
-    for (const VekMathPoint& corner : corners) {
-      low = std::min(low, (corner - corners.front()) * direction);
-      high = std::max(high, (corner - corners.front()) * direction);
-    }
-    middle += direction * ((low + high) / 2);
-    return high - low;
-  };
-  const double depth = measure(sight), height = measure(up), width = measure(up ^ sight);
-  if (depth > std::max(width, height) + kRounding) return;  // it points at the eye
+  const UncutParts parts(instance, VekDrwSolStruct::kUncutInSections | VekDrwSolStruct::kUncutInSections2,
+                         sight, up);
   for (const SectionSegment& segment : section_.segments) {
     if (!segment.HasLength() || (piece.unfolded && piece.unfolded != &segment)) continue;
     const VekMathVector along = segment.end - segment.start, normal = up ^ along;
     if (std::abs(normal * sight) < kRounding * normal.Norm()) continue;  // a step of the profile
-    const double behind = (middle - segment.start) * normal / (normal * sight);
-    const double place = (middle - sight * behind - segment.start) * along / (along * along);
-    const double step = behind + kOutline * depth;
-    if (place < 0 || place > 1 || step <= 0 || behind > kBesideMiddle * depth) continue;
-    const VekMathTransformation& ofDocument = instance.GetTransformation();
-    const VekMathTransformation forward =
-        ofDocument.Inverse() * VekMathTransformation(sight * -step) * ofDocument;
-    cut.unfolding = cut.unfolding ? *cut.unfolding * forward : forward;
+    const double behind = (parts.GetMiddle() - segment.start) * normal / (normal * sight);
+    const double place = (parts.GetMiddle() - sight * behind - segment.start) * along / (along * along);
+    const auto forward = parts.StepBefore(behind);
+    if (place < 0 || place > 1 || !forward) continue;
+    cut.unfolding = cut.unfolding ? *cut.unfolding * *forward : *forward;
     return;
   }
 }

@@ -23,8 +23,6 @@ class VekDrwSectionPartTools : public CuttingRule {
   };
   // Of a body that belongs to the piece from now on.
   static Cut StartCut(const Piece& piece, const VekDocumentInstance& instance);
-  // What stays whole is drawn whole. Where the cut runs right before its middle, its outline would lie behind
-  // the material that it sticks in: so it steps before the cut. None of its lines moves in the view by that.
   void StepForward(const Piece& piece, const VekDocumentInstance& instance, Cut& cut) const;
 
   const SectionProfile section_;

@@ -14,6 +14,8 @@
 #include <BRep_Builder.hxx>
 #include <TopExp_Explorer.hxx>
 
+#include "platform/geometry/side_check.h"
+
 using namespace vek::geometry;
 
 static TopoDS_Shape BlockWithHole() {
@@ -67,4 +69,17 @@ TEST(VolumeCheck, KnowsWhatACutOfARoughSolidLeaves) {
   }
   const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 0), 5).Shape();
   EXPECT_TRUE(VolumeCheck(Operation::Cut, rough, ball).IsRight({})) << "of a ball it can't tell";
+}
+
+// The corners of a rod lie on one side of the cut, all of them.
+TEST(SideCheck, SeesWhatWasNotCut) {
+  const TopoDS_Shape rod = BRepPrimAPI_MakeCylinder(3, 20).Shape(),
+                     tool = BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, -50), gp_Pnt(50, -1, 50)).Shape();
+  EXPECT_TRUE(StaysOnSide(BRepAlgoAPI_Cut(rod, tool).Shape(), Operation::Cut, tool, 0));
+  EXPECT_TRUE(StaysOnSide(BRepAlgoAPI_Common(rod, tool).Shape(), Operation::Common, tool, 0));
+  EXPECT_FALSE(StaysOnSide(rod, Operation::Cut, tool, 0));
+  EXPECT_FALSE(StaysOnSide(rod, Operation::Common, tool, 0));
+  const TopoDS_Shape beside = BRepPrimAPI_MakeBox(gp_Pnt(0, -1.005, 0), gp_Pnt(9, 9, 9)).Shape();
+  EXPECT_FALSE(StaysOnSide(beside, Operation::Cut, tool, 0));
+  EXPECT_TRUE(StaysOnSide(beside, Operation::Cut, tool, 0.01)) << "both count as one plane";
 }

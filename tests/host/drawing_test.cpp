@@ -132,6 +132,17 @@ TEST(Drawing, BreaksRasterViewsWhereItBreaksExactOnes) {
   }
 }
 
+// A grid cannot show what is opened between several cuts.
+TEST_F(DrawingTest, OpensSteppedAndAngledSectionsOnRasterSheets) {
+  for (const char* line : {"-5,15,50,15,50,45,105,45", "-5,30,60,30,100,10"}) {
+    SCOPED_TRACE(line);
+    Drawing opened(model.root);
+    const std::vector<std::string> options{"--raster", "--section", line, "--breakout", "5,0,40,20"};
+    EXPECT_TRUE(opened.Make(ReadArguments(options, ListOptions()).work));
+    EXPECT_FALSE(opened.GetMainView(kFrontPlace).hasFailed);
+  }
+}
+
 // Its halves once moved apart, along a line that is level in the section's own coordinates alone.
 TEST(Drawing, RefusesToBreakASlantingSection) {
   const Model bracket("");

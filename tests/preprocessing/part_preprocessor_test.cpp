@@ -269,6 +269,48 @@ TEST_F(PartPreprocessorTest, ScrewsSpareTheirOwnPart) {
   }
 }
 
+// Where material before them stays, they could come out of it.
+TEST_F(PartPreprocessorTest, WholePartsStepBeforeABreakoutAlongThem) {
+  auto getPlace = [&](const DocumentInstances& instances) {
+    const VekDocumentInstance& bolt = Of(instances, "Bolt.1");
+    return VekMeasureInPlace(*bolt.GetSolids()[0]->Body, bolt.GetPlacementOf(*bolt.GetSolids()[0]));
+  };
+  const VekMathBox whole = getPlace(Retrieve());
+  const VekMathPoint middle = whole.GetCenter();
+  const struct {
+    const char* name;
+    double low, high;  // of what is opened
+    double before;     // the middle of the bolt, in parts of how deep that is
+    bool steps;
+  } cases[] = {{"opened beside its axis", -50, 50, 0.2, true},
+               {"opened in part, along its axis", -50, middle.GetZ(), 0, true},
+               {"opened in part, beside its axis", -50, middle.GetZ(), 0.2, false},
+               {"opened above it", 80, 90, 0, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    view = AddView(100, 100, "View");
+    links = LinksOf(view);
+    links->AddPositiveLink(assembly.root);
+    const double origin[3] = {}, u[] = {1, 0, 0}, v[] = {0, 0, 1},
+                 corners[][2] = {{-50, c.low}, {200, c.low}, {200, c.high}, {-50, c.high}};
+    const VekISketch_var profile =
+        VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
+    for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[(i + 1) % 4]);
+    auto at = [](double y) {
+      return VekMathPlane(VekMathPoint(0, y, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+    };
+    const double cut = middle.GetY() - c.before * (whole.GetYMax() - whole.GetYMin());
+    ASSERT_EQ(VekIGenerSpec_var(view)->CreateBreakout(profile, {0, -1, 0}, at(cut), at(-100)), S_OK);
+    const DocumentInstances instances = Retrieve();
+    Of(instances, "Bolt.1").GetSolids()[0]->Flags |= VekDrwSolStruct::kNoBreakouts;
+    EXPECT_EQ(ProcessParts(view, instances), S_OK);
+    const VekMathBox box = getPlace(instances);
+    EXPECT_EQ(box.GetCenter().GetY() < middle.GetY() - 1e-6, c.steps);
+    EXPECT_NEAR(box.GetCenter().GetX(), middle.GetX(), 1e-6);
+    EXPECT_NEAR(box.GetCenter().GetZ(), middle.GetZ(), 1e-6);
+  }
+}
+
 // Else the material around them would hide their outline when the cut runs a little before it.
 TEST_F(PartPreprocessorTest, WholePartsStepBeforeACutAlongThem) {
   const struct {
