@@ -5,12 +5,16 @@
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
+#include <BRepOffsetAPI_MakePipe.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
+#include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
@@ -19,6 +23,8 @@
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Line.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Interface_Static.hxx>
 #include <STEPControl_Controller.hxx>
@@ -523,11 +529,45 @@ TEST(ReadStep, ASpringInsideOutIsTurned) {
   }
 }
 
+TopoDS_Shape InFreeForm(const TopoDS_Shape& shape) {
+  return BRepBuilderAPI_NurbsConvert(shape, true).Shape();
+}
+TopoDS_Shape BallWithDents(const std::vector<gp_Pnt>& dents) {
+  TopoDS_Shape ball = BRepPrimAPI_MakeSphere(7).Shape();
+  for (const gp_Pnt& dent : dents)
+    ball = BRepAlgoAPI_Cut(ball, BRepPrimAPI_MakeSphere(dent, 3).Shape()).Shape();
+  return ball;
+}
+// Bent, and open at one end. The surface inside lies beside the outer one, and is longer than its face.
+TopoDS_Shape HollowHorn() {
+  TColgp_Array1OfPnt way(1, 4);
+  way(2) = {0.5, 0.3, 5};
+  way(3) = {2, -1, 10};
+  way(4) = {4, -3, 15};
+  const Handle(Geom_BSplineCurve) middle = GeomAPI_PointsToBSpline(way).Curve();
+  gp_Pnt start;
+  gp_Vec along;
+  middle->D1(middle->FirstParameter(), start, along);
+  const TopoDS_Wire outline =
+      BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(start, along), 1)).Edge());
+  BRepOffsetAPI_MakePipe horn(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(middle).Edge()),
+                              BRepBuilderAPI_MakeFace(outline).Face());
+  TopTools_ListOfShape open;
+  open.Append(horn.LastShape());
+  BRepOffsetAPI_MakeThickSolid hollow;
+  hollow.MakeThickSolidByJoin(horn.Shape(), open, -0.3, 1e-3);
+  return hollow.Shape();
+}
+
 // The kernel by itself takes some edges to the wrong side of a seam, and the face becomes the rest of its
 // ball.
 TEST(WriteStep, BallsAndRingsComeBack) {
+  int count = 0;
   for (const TopoDS_Shape& shape :
-       {BlockWithBall(4), BlockWithBall(6), BlockWithBall(8), NotchedRing(), ConeWithBall()}) {
+       {BlockWithBall(4), BlockWithBall(6), BlockWithBall(8), NotchedRing(), ConeWithBall(),
+        InFreeForm(BlockWithBall(4)), InFreeForm(BallWithDents({{7, 0, 0}})),
+        InFreeForm(BallWithDents({{-7, 0, 0}, {0, 7, 0}}))}) {
+    SCOPED_TRACE(++count);
     const VekDocument_var part = MakePart(shape);
     // Files of parts kilometres away have corners as inexact as that.
     std::string text = ReadText(WritePart(part).ToStdString());
@@ -547,13 +587,14 @@ TopoDS_Shape Rounded(const TopoDS_Shape& shape, int edge, double radius) {
   return rounded.Shape();
 }
 
-// Their faces are profiles turned about an axis. They go wrong like balls, unless the file lays them out.
-TEST(WriteStep, SmallRoundingsComeBack) {
+// Their faces are profiles turned about an axis, or lie beside a surface that closes around. They go wrong
+// like balls, unless the file lays them out.
+TEST(WriteStep, SmallRoundingsAndHollowBodiesComeBack) {
   STEPControl_Controller::Init();
   Interface_Static::SetIVal("write.surfacecurve.mode", 0);
   const TopoDS_Shape pin = Rounded(BRepPrimAPI_MakeCylinder(0.4, 3).Shape(), 1, 0.3),
                      lid = Rounded(Rounded(BRepPrimAPI_MakeBox(3, 2, 1).Shape(), 1, 0.2), 1, 0.15);
-  for (const TopoDS_Shape& shape : {pin, lid}) {
+  for (const TopoDS_Shape& shape : {pin, lid, HollowHorn()}) {
     const VekDocument_var part = MakePart(shape);
     std::vector<VekUnicodeString> remarks;
     const VekDocument_var read = VekReadStep(WritePart(part), &remarks);
