@@ -7,10 +7,12 @@
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
+#include <Message_ProgressIndicator.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 #include <algorithm>
+#include <atomic>
 #include <functional>
 #include <unordered_map>
 #include <unordered_set>
@@ -56,9 +58,46 @@ static void SetSag(const TopoDS_Face& face, double asked) {
   mesh->Deflection(std::min(isFlat ? MeasureBorder(face, mesh) : mesh->Deflection(), asked));
 }
 
+// It counts steps instead of time: the same model always gets the same mesh.
+class Patience : public Message_ProgressIndicator {
+ public:
+  explicit Patience(long steps) : steps_(steps) {}
+  Standard_Boolean UserBreak() override { return --steps_ < 0; }
+  bool IsLost() const { return steps_ < 0; }
+
+ private:
+  void Show(const Message_ProgressScope&, Standard_Boolean) override {}
+  std::atomic<long> steps_;
+};
+
+// False when it takes more steps than that: then nothing is meshed.
+static bool TryMesher(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters, long steps) {
+  const Handle(Patience) patience = new Patience(steps);
+  BRepMesh_IncrementalMesh(shape, parameters, patience->Start());
+  if (patience->IsLost()) BRepTools::Clean(shape);
+  return !patience->IsLost();
+}
+
+// Where a face twists abruptly or crosses itself, the mesher finds ever more places to refine, each in more
+// time than the last: for minutes. Such a face gets a rough mesh, of triangles fifty times as long as the
+// sag. One of them seldom comes alone, so each leaves less patience for the next.
+static void MeshOneByOne(const std::vector<TopoDS_Face>& faces, const IMeshTools_Parameters& parameters) {
+  IMeshTools_Parameters rough = parameters;
+  rough.MinSize = 50 * parameters.Deflection;
+  long steps = 15000;
+  for (const TopoDS_Face& face : faces) {
+    if (TryMesher(face, parameters, steps)) continue;
+    BRepMesh_IncrementalMesh(face, rough);
+    steps /= 2;
+  }
+}
+
 static void RunMesher(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
-  BRepMesh_IncrementalMesh(shape, parameters);
-  for (const TopoDS_Face& face : ListFaces(shape)) SetSag(face, parameters.Deflection);
+  constexpr long kMostSteps = 50000, kMoreForEachFace = 2000;
+  const std::vector<TopoDS_Face> faces = ListFaces(shape);
+  if (!TryMesher(shape, parameters, kMostSteps + kMoreForEachFace * static_cast<long>(faces.size())))
+    MeshOneByOne(faces, parameters);
+  for (const TopoDS_Face& face : faces) SetSag(face, parameters.Deflection);
 }
 static bool IsMeshed(const TopoDS_Shape& shape, double sag) {
   TopExp_Explorer face(shape, TopAbs_FACE);

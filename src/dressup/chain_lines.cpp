@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dress_up.h"
@@ -14,6 +15,7 @@
 #include "platform/features/fields.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/visualisation/events.h"
+#include "platform/visualisation/primitives.h"
 #include "platform/visualisation/properties.h"
 
 using namespace vek::dress_up;
@@ -191,28 +193,85 @@ Stretch FindFree(std::vector<Stretch> covered, double length) {
   return longest;
 }
 
+// What is left of a line at a bend beside the axes of its view.
+class BendSpace {
+ public:
+  explicit BendSpace(const VekIView_var& view)
+      : axes_(ListAxes(view)),
+        tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view)),
+        gap_(kGapOnPaper / VekGetScaleOnPaper(view)),
+        dash_(kDashOnPaper / VekGetScaleOnPaper(view)) {}
+
+  // True when axes take some of the line, or all: then nothing is left in `ends`.
+  bool Shorten(std::optional<DrawnEnds>& ends) const {
+    const VekMathPoint2D start = (*ends)[0];
+    const double length = start.DistanceTo((*ends)[1]);
+    const Stretch free = FindFree(FindCovered(axes_, *ends, gap_, tolerance_), length);
+    if (free.to - free.from == length) return false;
+    const VekMathDirection2D along = (*ends)[1] - start;
+    ends.reset();
+    if (free.to - free.from >= dash_) ends = DrawnEnds{start + along * free.from, start + along * free.to};
+    return true;
+  }
+
+ private:
+  static constexpr double kDashOnPaper = 4;  // less would be a loose end
+  std::vector<DrawnEnds> axes_;
+  double tolerance_, gap_, dash_;
+};
+
+constexpr int kSolid = 1;
+
+void SpareAxes(const VekIDrawItem_var& item, const BendSpace& space) {
+  const VekPLine_var line = item->GetOperatorSegmentNumber() ? item->GetGeom() : nullptr;
+  int type = kSolid;
+  if (!line || FAILED(VekDftVisPropertiesToolbox::GetLineType(item, type)) || type == kSolid) return;
+  const VekSurParam start = line->GetStart(), end = line->GetEnd();
+  std::optional<DrawnEnds> ends{{{{start.GetU(), start.GetV()}, {end.GetU(), end.GetV()}}}};
+  if (!space.Shorten(ends)) return;
+  if (ends)
+    item->SetGeom(line->GetContainer()->CreatePLine((*ends)[0], (*ends)[1], line->GetSurface()));
+  else
+    item->SetShowMode(VekDrwNotDrawn);
+}
+
+// Lines at a bend have no cell of the model.
+void SpareAxes(VekIDftHRVStabilizer& raster, const BendSpace& space) {
+  int count = 0;
+  raster.GetNbPrimitives(&count);
+  for (int i = count - 1; i >= 0; --i) {
+    const VekGraphicPrimitive_var primitive = raster.GetPrimitive(i);
+    const auto* line = dynamic_cast<const Vek2DLineGP*>(primitive.Get());
+    VekGraphicAttributeSet attributes;
+    raster.GetPrimitiveAttributes(i, &attributes);
+    if (!line || line->GetTag() || attributes.GetLineType() == kSolid) continue;
+    const float* xy = nullptr;
+    int corners = 0;
+    line->GetPoints(xy, corners);
+    if (corners != 2) continue;
+    std::optional<DrawnEnds> ends{{{{xy[0], xy[1]}, {xy[2], xy[3]}}}};
+    if (!space.Shorten(ends)) continue;
+    raster.RemovePrimitive(primitive);
+    if (!ends) continue;
+    const float left[] = {float((*ends)[0].GetX()), float((*ends)[0].GetY()), float((*ends)[1].GetX()),
+                          float((*ends)[1].GetY())};
+    raster.AddPrimitive(new Vek2DLineGP(left, 2, 1, Vek2DLineGP::kSegments), attributes);
+  }
+}
+
 }  // namespace
 
 void SpareAxesInBends(const VekIView_var& view) {
-  constexpr int kSolid = 1;
-  constexpr double kDashOnPaper = 4;  // less would be a loose end
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view),
-               gap = kGapOnPaper / VekGetScaleOnPaper(view), dash = kDashOnPaper / VekGetScaleOnPaper(view);
-  const std::vector<DrawnEnds> axes = ListAxes(view);
-  for (const VekIDrawItem_var& item : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList()) {
-    const VekPLine_var line = item->GetOperatorSegmentNumber() ? item->GetGeom() : nullptr;
-    int type = kSolid;
-    if (!line || FAILED(VekDftVisPropertiesToolbox::GetLineType(item, type)) || type == kSolid) continue;
-    const VekSurParam start = line->GetStart(), end = line->GetEnd();
-    const DrawnEnds ends{VekMathPoint2D(start.GetU(), start.GetV()), VekMathPoint2D(end.GetU(), end.GetV())};
-    const double length = ends[0].DistanceTo(ends[1]);
-    const Stretch free = FindFree(FindCovered(axes, ends, gap, tolerance), length);
-    const VekMathDirection2D along = ends[1] - ends[0];
-    if (free.to - free.from == length) continue;
-    if (free.to - free.from < dash)
-      item->SetShowMode(VekDrwNotDrawn);
-    else
-      item->SetGeom(line->GetContainer()->CreatePLine(ends[0] + along * free.from, ends[0] + along * free.to,
-                                                      line->GetSurface()));
+  const BendSpace space(view);
+  const VekIHlrView_var generated = VekGetGenerated<VekIHlrView>(view);
+  for (const VekIDrawItem_var& item : generated->GetDrawItemList()) SpareAxes(item, space);
+  VekIUnknownList_var rasterResults;
+  unsigned count = 0;
+  if (SUCCEEDED(generated->GetHRVStabilizerList(rasterResults.Receive())) && rasterResults)
+    rasterResults->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekIDftHRVStabilizer_var result;
+    rasterResults->Item(i, VekIDftHRVStabilizer::ClassId(), result.ReceiveAny());
+    if (result) SpareAxes(*result, space);
   }
 }

@@ -58,6 +58,7 @@ TEST(Sheets, LookAsBefore) {
       {"dimensions_cut_away.svg", "--dimensions --section 0,40,100,40"},
       {"bracket_dimensions.svg", "--dimensions --section 0,30,100,30 --detail 72,20,12"},
       {"dimensions_break.svg", "--dimensions --break 52,58"},
+      {"unfolded_raster.svg", "--raster --section 0,20,72,20,100,50"},
       {"dimensions_unfolded.svg", "--dimensions --section 0,10,72,10,72,60"},
       {"shaft_break_section.svg", "shaft.step --section -5,0,610,0 --break 80,400 --auxiliary 90"},
       {"bracket_script.svg", "--script bracket.py"},

@@ -626,6 +626,46 @@ TEST(Meshes, FollowRoundFacesWithManyHoles) {
   }
 }
 
+// A strip along X that turns over within some hundredths of a millimetre.
+static TopoDS_Face AbruptlyTwisted() {
+  constexpr double kHalf = 0.01;
+  std::vector<double> places{0, 0, 0, 0, 20, 40};
+  for (int i = -2; i <= 2; ++i) places.push_back(50 + i * kHalf / 2);
+  places.insert(places.end(), {60, 80, 100, 100, 100, 100});
+  const int count = static_cast<int>(places.size()) - 4;
+  TColgp_Array2OfPnt poles(1, count, 1, 2);
+  for (int i = 1; i <= count; ++i) {
+    const double x = (places[i] + places[i + 1] + places[i + 2]) / 3,
+                 turn = VekPI * std::clamp((x - 50 + kHalf) / (2 * kHalf), 0.0, 1.0);
+    const gp_XYZ middle(x, 0, 0), half(0, 10 * std::cos(turn), 10 * std::sin(turn));
+    poles(i, 1) = middle + half;
+    poles(i, 2) = middle - half;
+  }
+  TColStd_Array1OfReal along(1, count - 2), across(1, 2);
+  TColStd_Array1OfInteger timesAlong(1, count - 2), timesAcross(1, 2);
+  for (int i = 1; i <= count - 2; ++i) along(i) = places[i + 2];
+  timesAlong.Init(1);
+  timesAlong(1) = timesAlong(count - 2) = 4;
+  timesAcross.Init(2);
+  across(1) = 0;
+  across(2) = 20;
+  return BRepBuilderAPI_MakeFace(new Geom_BSplineSurface(poles, along, across, timesAlong, timesAcross, 3, 1),
+                                 1e-6);
+}
+
+// To refine the mesh of the twist takes minutes.
+TEST_F(Topology, AbruptlyTwistedBodiesAreMeshedRoughly) {
+  const TopoDS_Shape body = BRepPrimAPI_MakePrism(AbruptlyTwisted(), gp_Vec(0, 0, 5));
+  const std::vector<VekTessellation::Face> faces =
+      VekTessellateFaces(vek::kernel::CreateBody(factory, body), 0.02);
+  std::size_t corners = 0;
+  for (const VekTessellation::Face& face : faces) {
+    EXPECT_FALSE(face.triangles.empty());
+    corners += face.triangles.size();
+  }
+  EXPECT_LT(corners, 300000u);
+}
+
 // Its ends are one face in two places.
 TEST_F(Topology, RodsAreClosedMeshesThoughSomebodyLookedCloserAtOneEnd) {
   const TopoDS_Wire round = BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(gp::XOY(), 5)));
