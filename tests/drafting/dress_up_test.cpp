@@ -317,4 +317,14 @@ TEST(ShownLengths, LinesOfCutsTellOnlyWhereTheyBelongToTheFace) {
   }
 }
 
+// An axis that is shorter than that would hang in the air.
+TEST(ShownLengths, TellHowFarFromTheAxisTheirFaceShows) {
+  ShownLength sliver({{{0, 11, 0}, {2, 11, 0}}}, 0.1), rod({{{0, 11, 0}, {2, 11, 0}}}, 0.1);
+  sliver.Add({{1.7, -11}, {2, -10.98}}, false);
+  EXPECT_NEAR(sliver.Find()->beside, 10.98, 0.01);
+  rod.Add({{0, -11}, {2, -11}}, false);
+  rod.Add({{0, 11}, {2, 11}}, false);
+  EXPECT_EQ(rod.Find()->beside, 0);
+}
+
 }  // namespace
