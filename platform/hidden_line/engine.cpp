@@ -16,8 +16,9 @@ namespace vek::hlr {
 namespace {
 
 constexpr int kGroupSize = 8;
-// What is shorter is no line of a drawing, and too short to judge.
-constexpr double kShortest = 3e-3;
+// What is shorter is no line of a drawing, and too short to judge. Of tiny bodies it is a share of their
+// size.
+constexpr double kShortest = 3e-3, kShareOfTinyBodies = 1e-3;
 
 // What an arc turned out to be: visible or not at its start, and where that changes.
 struct Sight {
@@ -27,22 +28,16 @@ struct Sight {
 
 }  // namespace
 
-bool Stretch::IsPoint() const {
-  // Seen along its axis a coil of an even number of turns has its middle above its start.
-  constexpr double kOffTheMiddle = 0.382;
-  Vec start = At(from), between = At(from + kOffTheMiddle * (to - from));
-  return Length2(At(to) - start) < kShortest && Length2(between - start) < kShortest;
-}
-
 struct Engine::Scene {
   struct Instance {
     const Aspect* aspect;
     Vec shift;
     int firstArc;  // among the arcs of all instances
     bool skipsHidden;
-    // An equal one stands exactly before it, hides all that this one would hide, and has its lines over those
-    // of this one.
-    bool isRepeated = false;
+    // An equal one that stands in its place or exactly before it, or itself: that one hides all that this one
+    // would hide, and has its lines over those of this one.
+    int foremost = 0;
+    bool isBehind = false;  // the foremost one
   };
   // Some neighbouring pieces of an arc.
   struct Group {
@@ -74,6 +69,7 @@ struct Engine::Scene {
   BoxTree contourTree, coverTree;
   std::vector<Sight> sights;
   double tolerance = 1e-6;
+  double shortest = kShortest;
   Result result;
   std::deque<Curve> joined;  // of stretches that run over the start of their line
 
@@ -110,14 +106,18 @@ struct Engine::Scene {
       arcs += static_cast<int>(instances[i].aspect->GetArcs().size());
     }
     sights.resize(arcs);
-    MarkRepeated();
+    FindForemostOnes();
   }
 
-  void MarkRepeated() {
+  void FindForemostOnes() {
+    constexpr double kSamePlace = 1e-7, kBehind = 1e-3;
     std::vector<PlacedPart> parts;
     for (const Instance& instance : instances) parts.push_back({instance.aspect, instance.shift});
-    const std::vector<bool> repeated = FindRepeated(parts, 1e-7, 1e-3);
-    for (std::size_t i = 0; i < instances.size(); ++i) instances[i].isRepeated = repeated[i];
+    const std::vector<int> foremost = FindForemost(parts, kSamePlace);
+    for (std::size_t i = 0; i < instances.size(); ++i) {
+      instances[i].foremost = foremost[i];
+      instances[i].isBehind = instances[i].shift.z < instances[foremost[i]].shift.z - kBehind;
+    }
   }
 
   static Box BoxOf(const Piece* pieces, int count) {
@@ -129,7 +129,7 @@ struct Engine::Scene {
   void IndexCovers() {
     std::vector<Box> boxes;
     for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
-      if (instances[i].isRepeated) continue;
+      if (instances[i].foremost != i) continue;
       const std::vector<Cover>& all = instances[i].aspect->GetCovers();
       for (int c = 0; c < static_cast<int>(all.size()); ++c) {
         covers.push_back({i, c});
@@ -144,7 +144,7 @@ struct Engine::Scene {
   void IndexContours(const std::vector<char>& isHidden) {
     std::vector<Box> boxes;
     for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
-      if (instances[i].isRepeated) continue;
+      if (instances[i].foremost != i) continue;
       const Aspect* aspect = instances[i].aspect;
       const std::vector<Arc>& arcs = aspect->GetArcs();
       for (int a = 0; a < static_cast<int>(arcs.size()); ++a) {
@@ -171,11 +171,12 @@ struct Engine::Scene {
       ForEach(static_cast<int>(sights.size()), 32, [&](int i) {
         const Instance& instance = instances[instanceOf[i]];
         const int arc = i - instance.firstArc;
-        const bool liesUnderAnother = instance.isRepeated && marksCovered;
+        const bool liesUnderAnother = instance.isBehind && marksCovered;
         if (!liesUnderAnother && !instance.aspect->GetArcs()[arc].isBuried) act(i, instanceOf[i], arc);
       });
     };
     const BoxTree bodies = IndexBodies();
+    shortest = std::min(kShortest, kShareOfTinyBodies * bodies.GetWhole().Size());
     std::vector<char> isFree(sights.size());
     forEachArc([&](int i, int instance, int arc) { isFree[i] = StandsFree(bodies, instance, arc); });
     const std::vector<int> alike = FindAlike(isFree);
@@ -215,17 +216,18 @@ struct Engine::Scene {
                           [&](int other) { return other != instance; });
   }
 
-  // Of each arc the first one that looks the same: in equal bodies those do that stand free.
+  // Of each arc the first one that looks the same: in equal bodies those do that stand free, or in one place.
   std::vector<int> FindAlike(const std::vector<char>& isFree) const {
     std::map<const Aspect*, std::vector<int>> firstFree;
     std::vector<int> alike(isFree.size());
     for (const Instance& instance : instances) {
+      const Instance& seen = instance.isBehind ? instance : instances[instance.foremost];
       std::vector<int>& first = firstFree[instance.aspect];
       first.resize(instance.aspect->GetArcs().size(), -1);
       for (int a = 0; a < static_cast<int>(first.size()); ++a) {
-        const int arc = instance.firstArc + a;
+        const int arc = seen.firstArc + a;
         if (isFree[arc] && first[a] < 0) first[a] = arc;
-        alike[arc] = isFree[arc] ? first[a] : arc;
+        alike[instance.firstArc + a] = isFree[arc] ? first[a] : arc;
       }
     }
     return alike;
@@ -298,9 +300,9 @@ struct Engine::Scene {
     return corners;
   }
 
-  static bool IsShort(const Curve& curve, double from, double to) {
-    return (curve.At(to) - curve.At(from)).Length() < kShortest &&
-           Length2(curve.Derivative(from)) * (to - from) < 1;
+  bool IsShort(const Curve& curve, double from, double to) const {
+    return (curve.At(to) - curve.At(from)).Length() < shortest &&
+           Length2(curve.Derivative(from)) * (to - from) < 300 * shortest;
   }
 
   // Where the arc's visibility may change, rising.
@@ -490,12 +492,20 @@ struct Engine::Scene {
         from = to;
       }
     }
-    auto isPoint = [](const Stretch& stretch) { return stretch.IsPoint(); };
+    auto isPoint = [&](const Stretch& stretch) { return IsPoint(stretch); };
     stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), isPoint), stretches.end());
     if (line.isClosed && stretches.size() > first + 1) JoinEnds(line, first);
     if (!instances[instance].skipsHidden) return;
     auto isHidden = [](const Stretch& stretch) { return stretch.visibility == kHidden; };
     stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), isHidden), stretches.end());
+  }
+
+  bool IsPoint(const Stretch& stretch) const {
+    // Seen along its axis a coil of an even number of turns has its middle above its start.
+    constexpr double kOffTheMiddle = 0.382;
+    const Vec start = stretch.At(stretch.from),
+              between = stretch.At(stretch.from + kOffTheMiddle * (stretch.to - stretch.from));
+    return Length2(stretch.At(stretch.to) - start) < shortest && Length2(between - start) < shortest;
   }
 
   // Of a closed line that was cut open at its start.
@@ -571,6 +581,8 @@ const Result& Engine::Compute(bool marksCovered) {
   scene_->Look(marksCovered);
   scene_->Collect();
   scene_->result.supports = FindSupports(scene_->result.stretches, marksCovered);
+  // What is left of a line between two cuts.
+  std::erase_if(scene_->result.stretches, [&](const Stretch& stretch) { return scene_->IsPoint(stretch); });
   return scene_->result;
 }
 

@@ -35,8 +35,6 @@ struct Stretch {
   Vec At(double t) const { return curve->At(t) + shift; }
   // Drawn only when somebody asks for smooth edges.
   bool IsFaint() const { return isSmooth && !isOutline; }
-  // Too short for a line of a drawing.
-  bool IsPoint() const;
 };
 
 struct Result {

@@ -504,8 +504,6 @@ std::vector<Support> FindSupports(std::vector<Stretch>& stretches, bool marksCov
   CutTurns(stretches, found.Get());
   forEachStretch([&](int i) { PlaceStretch(stretches[i], found.Get()[stretches[i].support]); });
   if (marksCovered) MarkCovered(stretches, found.Get());
-  // What is left of a line between two cuts.
-  std::erase_if(stretches, [](const Stretch& stretch) { return stretch.IsPoint(); });
   return found.Take();
 }
 

@@ -201,9 +201,9 @@ void LeaveOutRepeated(std::vector<PlacedScene>& bodies) {
     bodyOf[body.showsHidden].push_back(&body);
   }
   for (int kind : {0, 1}) {
-    const std::vector<bool> repeated = FindRepeated(parts[kind], 1e-6, 1e-3);  // of a cell
-    for (std::size_t i = 0; i < repeated.size(); ++i)
-      if (repeated[i]) bodyOf[kind][i]->scene.reset();
+    const std::vector<int> foremost = FindForemost(parts[kind], 1e-6);  // of a cell
+    for (std::size_t i = 0; i < foremost.size(); ++i)
+      if (parts[kind][i].place.z < parts[kind][foremost[i]].place.z - 1e-3) bodyOf[kind][i]->scene.reset();
   }
 }
 

@@ -12,8 +12,8 @@ struct PlacedPart {
   const void* look;  // equal ones have the same
   Vec place;
 };
-// Of each whether an equal one stands right before it. How far apart they may stand for that, across the line
-// of sight and along it at least, depends on the caller's units.
-std::vector<bool> FindRepeated(const std::vector<PlacedPart>& parts, double across, double along);
+// Of each the nearest equal one among those that stand in its place, or exactly before or behind it: often
+// itself. How far apart they may stand across the line of sight depends on the caller's units.
+std::vector<int> FindForemost(const std::vector<PlacedPart>& parts, double across);
 
 }  // namespace vek::hlr

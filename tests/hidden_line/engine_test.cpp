@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFill.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -218,6 +219,21 @@ TEST(HiddenLines, DependOnTheShapeAlone) {
       EXPECT_NEAR(other.visible, exact.visible, tolerance);
       EXPECT_NEAR(other.hidden, exact.hidden, tolerance);
     }
+  }
+}
+
+// Whatever the unit: small chips have parts of a tenth of a millimetre.
+TEST(HiddenLines, OfTinyBodiesAreWhole) {
+  constexpr double kTiny = 0.002;
+  const TopoDS_Shape large =
+      Filleted(Cut(Cuboid(50, 40, 20), Cylinder(Axes({20, 20, -1}, gp::DZ()), 8, 30)), 1);
+  gp_Trsf shrink;
+  shrink.SetScale(gp::Origin(), kTiny);
+  const TopoDS_Shape tiny = BRepBuilderAPI_Transform(large, shrink, true).Shape();
+  for (const TestView& view : {kTop, kFront, kIsometric, kOblique}) {
+    SCOPED_TRACE(view.name);
+    const double visible = MeasureEngine({large}, view).visible;
+    EXPECT_NEAR(MeasureEngine({tiny}, view).visible / kTiny, visible, kTenthOfAPercent * visible);
   }
 }
 
@@ -495,6 +511,20 @@ TEST(HiddenLines, OfEqualPartsAreThoseOfEachPart) {
     const LineLengths together = MeasureEngine(all, view);
     EXPECT_NEAR(together.visible, visible, 1e-6);
     EXPECT_NEAR(together.hidden, hidden, 1e-6);
+  }
+}
+
+// Exporters write some parts twice.
+TEST(HiddenLines, OfABodyThatStandsTwiceAreThoseOfTwo) {
+  const TopoDS_Shape bolt = bodies::Bolt(), copy = BRepBuilderAPI_Copy(bolt).Shape(),
+                     wall = Moved(Cuboid(15, 1, 15), 0, -40, 0),
+                     rod = Cylinder(Axes({0, 0, -30}, {0.1, 0.2, 1}), 3, 100);
+  for (const TestView& view : {kTop, kFront, kIsometric}) {
+    SCOPED_TRACE(view.name);
+    const LineLengths twice = MeasureEngine({wall, bolt, rod, bolt}, view),
+                      two = MeasureEngine({wall, bolt, rod, copy}, view);
+    EXPECT_NEAR(twice.visible, two.visible, 1e-6);
+    EXPECT_NEAR(twice.hidden, two.hidden, 1e-6);
   }
 }
 
