@@ -1,6 +1,7 @@
 // Sheets with the sizes of their model, as it was drawn and after it changed.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <set>
 
 #include "host/drawing.h"
@@ -21,6 +22,21 @@
 #include "tests/support/products.h"
 
 namespace {
+
+struct UprightOutline {
+  VekISketch_var sketch;
+  VekListValVekI2DWFGeometry_var sides;
+};
+
+// Seen from the front.
+UprightOutline DrawUpright(const ExamplePart& part, const std::vector<std::array<double, 2>>& corners) {
+  const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  UprightOutline outline{part.factory->CreateSketch(part.body, upright), {}};
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    outline.sides.Append(VekI2DWFFactory_var(outline.sketch)
+                             ->CreateLine(corners[i].data(), corners[(i + 1) % corners.size()].data()));
+  return outline;
+}
 
 struct DimensionedSheet {
   DimensionedSheet(const VekIPrdObject_var& model, const DrawingWork& work) : drawing(model) {
@@ -211,11 +227,7 @@ TEST(DimensionedSheets, ShowTheHolesThatTheyMeasure) {
   block.Update();
 
   ExamplePart ramp("Ramp");
-  const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  const VekISketch_var outline = ramp.factory->CreateSketch(ramp.body, upright);
-  const double corners[][2] = {{0, 0}, {40, 40}, {30, 50}, {-10, 10}};
-  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(outline)->CreateLine(corners[i], corners[(i + 1) % 4]);
-  ramp.factory->CreatePad(outline, 30);
+  ramp.factory->CreatePad(DrawUpright(ramp, {{0, 0}, {40, 40}, {30, 50}, {-10, 10}}).sketch, 30);
   ramp.Update();
   ramp.factory->CreateHole(ramp.body, {10, -15, 30}, aslant, 8, 0);
   ramp.Update();
@@ -238,12 +250,7 @@ TEST(DimensionedSheets, ShowTheHolesThatTheyMeasure) {
 // between its sides, an angle stands on the other side of its corner.
 TEST(DimensionedSheets, KeepSizesOfSlopesAtTheirPlace) {
   ExamplePart wedge("Wedge");
-  const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  const VekISketch_var outline = wedge.factory->CreateSketch(wedge.body, upright);
-  const double corners[][2] = {{0, 0}, {80, 0}, {80, 15}, {40, 55}, {0, 55}};
-  VekListValVekI2DWFGeometry_var sides;
-  for (int i = 0; i < 5; ++i)
-    sides.Append(VekI2DWFFactory_var(outline)->CreateLine(corners[i], corners[(i + 1) % 5]));
+  const auto [outline, sides] = DrawUpright(wedge, {{0, 0}, {80, 0}, {80, 15}, {40, 55}, {0, 55}});
   VekCreateConstraint(VekISpecObject_var(outline),
                       {.type = VekCstAngle, .first = sides[2], .second = sides[3]});
   wedge.factory->CreatePad(outline, 50);
@@ -302,12 +309,7 @@ TEST(DimensionedSheets, DrawCirclesThroughHoles) {
 // A slight slope meets the ground far beside the part.
 TEST(DimensionedSheets, EndAnglesAtTheirSides) {
   ExamplePart ramp("Ramp");
-  const VekISketch_var outline = ramp.factory->CreateSketch(
-      ramp.body, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
-  const double corners[][2] = {{0, 0}, {70, 0}, {70, 20}, {0, 15}};
-  VekListValVekI2DWFGeometry_var sides;
-  for (int i = 0; i < 4; ++i)
-    sides.Append(VekI2DWFFactory_var(outline)->CreateLine(corners[i], corners[(i + 1) % 4]));
+  const auto [outline, sides] = DrawUpright(ramp, {{0, 0}, {70, 0}, {70, 20}, {0, 15}});
   VekCreateConstraint(VekISpecObject_var(outline),
                       {.type = VekCstAngle, .first = sides[1], .second = sides[3]});
   ramp.factory->CreatePad(outline, 30);
