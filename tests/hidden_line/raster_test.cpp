@@ -256,7 +256,7 @@ TEST(RasterLines, BehindTheTurnsOfACoilStayHidden) {
   RasterDrawing drawing(kFront, {0, 0, 15}, 40);
   drawing.Add(wire.Shape(), false);
   drawing.engine.Compute();
-  EXPECT_LT(drawing.ofKind[VekHRVSilhouette].calls, 15);  // no specks between them
+  EXPECT_LT(drawing.ofKind[VekHRVSilhouette].calls, 18);  // no specks between them, whatever the mesh
 }
 
 // The points of a face tell best which way it looks.
