@@ -232,7 +232,9 @@ VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection)
   VekCell* cell = GetNamedCell();
   VekMathTransformation placement;
   if (!cell || !repOccurrence_ || FAILED(repOccurrence_->GetTransformation(placement))) return {};
-  return {*cell, placement, projection};
+  VekLineFrame frame(*cell, placement, projection);
+  if (FAILED(IsFromSection())) frame.ExpectOneLine();
+  return frame;
 }
 
 VekLineFrame VekGenItemMappingElt2::GetAreaFrame(const VekMathPlane& projection) {

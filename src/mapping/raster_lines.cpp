@@ -100,6 +100,7 @@ void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element) cons
   KeepOutlines(lines, element, projection);
   KeepSide(lines, element);
   if (const std::optional<VekLinePiece> changed = element.GetPiece(); changed && !lines.empty())
-    changed->KeepContinuations(lines, element.GetLineFrame(projection),
-                               [](const Line* line) { return ReadPolyline(line->primitive); });
+    changed->KeepContinuations(lines, element.GetLineFrame(projection), [&](const Line* line) {
+      return VekUnbreak(ReadPolyline(line->primitive), view);
+    });
 }
