@@ -228,6 +228,11 @@ VekIProduct_var VekGenItemMappingElt2::GetProduct() {
   return product_;
 }
 
+bool VekGenItemMappingElt2::MayStandAt(const VekIDftLinkableObject_var& place) {
+  const VekIDftLinkableObject_var own = GetRepOccurrence();
+  return own ? !place || own->Compare(place) == S_OK : FAILED(Has(kOfOnePart));
+}
+
 VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection) {
   VekCell* cell = GetNamedCell();
   VekMathTransformation placement;
