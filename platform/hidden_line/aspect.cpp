@@ -444,6 +444,11 @@ const Use* Aspect::FindUse(const Line& line, const Cover& cover) const {
   return found == end ? nullptr : found;
 }
 
+bool Aspect::MayEnter(const Line& line, const Cover& cover) const {
+  const bool isOnFace = line.face >= 0 && &shape_.GetFaces()[line.face] == cover.face;
+  return shape_.CrossesItself() && !isOnFace && !FindUse(line, cover);
+}
+
 Vec Aspect::FindGap(const Line& line, double t, const Use& use, const Cover& cover) {
   const Vec point = line.curve.At(t);
   const Vec onFace = cover.face->surface.PointFor(cover.place.PlaceBack(point), use.onSurface.At(t));
