@@ -253,6 +253,27 @@ TEST(RasterChanges, OfTheStepsOfASectionFollowTheModel) {
   }
 }
 
+TEST(RasterChanges, OfCutFacesPassBetweenExactAndRasterLines) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const BracketFromAbove scene;
+    const ChangedView above(scene.view, scene.product.root);
+    VekIDftView_var made;
+    VekIDftGenViewFactory_var(scene.drawing.sheet)
+        ->CreateSectionView(300, 100, VekDrwOffsetSectionCut, {{-20, 25}, {120, 25}}, {0, 1, 0},
+                            VekIDftView_var(scene.view), made.Receive(), "", 1, nullptr, 0);
+    const ChangedView shown{VekIView_var(made)};
+    const auto showIn = [&](int other) {
+      VekIView_var(made)->GetGenerSpec()->SetGenerationMode(other);
+      shown.Update();
+      return shown.Feature()->GetDrawItemList();
+    };
+    for (const VekIDrawItem_var& line : showIn(mode)) ChangedView::Color(line, 255, 0, 0);
+    const int lines = showIn(VekDrwApproximateMode - mode).Size();
+    EXPECT_EQ(shown.Red().Size(), lines);
+  }
+}
+
 // The foot of the boss goes over into the top of the plate, which is seen from the side there.
 TEST(RasterChanges, LeaveNoPieceOfAnotherLineBehind) {
   const SteppedSection drawn;
