@@ -163,6 +163,9 @@ TEST(HiddenLines, AreRightWhereTheKernelErrs) {
 
 // Where the kernel errs and no formula helps, a fine mesh judges.
 TEST(HiddenLines, AgreeWithAFineMesh) {
+  // It runs along the wire of the spring's side, in and out of every turn.
+  const gp_Ax2 bend({-70, 0, 9}, {0, 1, 0}, {std::cos(0.19), 0, std::sin(0.19)});
+  const TopoDS_Shape bow = BRepPrimAPI_MakeTorus(bend, 80, 1, 0.38).Shape();
   struct {
     const char* name;
     Shapes shapes;
@@ -172,6 +175,8 @@ TEST(HiddenLines, AgreeWithAFineMesh) {
        {BRepPrimAPI_MakeSphere(10).Shape(), Moved(Tilted(Cylinder(gp_Ax2(), 4, 30)), 3, -8, -12)}},
       {"spring", {Spring(1.3)}},
       {"spring with far coils", {Spring(2)}},
+      {"bow through the turns of a spring", {Spring(3), bow}},
+      {"free-form bow through the turns of a spring", {Spring(3), BRepBuilderAPI_NurbsConvert(bow).Shape()}},
       {"pentagon along a free curve", {Sweep()}},
       {"ellipse along a curve that is too tight", {TightSweep()}},
   };
@@ -208,19 +213,21 @@ TEST(HiddenLines, DependOnTheShapeAlone) {
   TopoDS_Shape ball = Moved(BRepPrimAPI_MakeSphere(8).Shape(), 15, 10, 20);
   struct {
     const char* name;
-    TopoDS_Shape shape;
+    Shapes shapes;
   } cases[] = {
-      {"sphere", BRepPrimAPI_MakeSphere(5).Shape()},
-      {"cone", BRepPrimAPI_MakeCone(8, 0, 10).Shape()},
-      {"vase", Vase()},
+      {"sphere", {BRepPrimAPI_MakeSphere(5).Shape()}},
+      {"cone", {BRepPrimAPI_MakeCone(8, 0, 10).Shape()}},
+      {"vase", {Vase()}},
       {"block with a hollow and a pin",
-       Fuse(Cut(Cuboid(30, 20, 20), ball), Cylinder(Axes({25, 10, 0}, {0, 0, 1}), 4, 30))},
+       {Fuse(Cut(Cuboid(30, 20, 20), ball), Cylinder(Axes({25, 10, 0}, {0, 0, 1}), 4, 30))}},
+      {"rod that looks out of a wall", {Cylinder(gp_Ax2(), 10, 5), Moved(Cuboid(40, 2, 20), -20, -9, -5)}},
   };
   for (const auto& c : cases) {
-    TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(c.shape).Shape();
+    Shapes free;
+    for (const TopoDS_Shape& shape : c.shapes) free.push_back(BRepBuilderAPI_NurbsConvert(shape).Shape());
     for (const TestView& view : {kTop, kFront, kSide, kIsometric, kOblique}) {
       SCOPED_TRACE(std::string(c.name) + ", " + view.name);
-      LineLengths exact = MeasureEngine({c.shape}, view), other = MeasureEngine({free}, view);
+      LineLengths exact = MeasureEngine(c.shapes, view), other = MeasureEngine(free, view);
       double tolerance = kTenthOfAPercent * (exact.visible + exact.hidden);
       EXPECT_NEAR(other.visible, exact.visible, tolerance);
       EXPECT_NEAR(other.hidden, exact.hidden, tolerance);
