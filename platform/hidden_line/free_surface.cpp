@@ -784,10 +784,23 @@ class Patches::Tracer {
         return true;
       }
     }
+    if (isLost) {
+      stretch = GoStraight(from, step, start);
+      onSurface = {{start, from, step}, {start + 1, to, step}};
+    }
     way.knots.insert(way.knots.end(), stretch.Knots().begin(), stretch.Knots().end());
     way.parameters.insert(way.parameters.end(), onSurface.begin(), onSurface.end());
     ++way.end;
     return !isLost;
+  }
+
+  // Where all around is seen nearly from the side, rounding would lead an outline far off the surface.
+  Curve GoStraight(const Vec& from, const Vec& step, double start) const {
+    auto at = [&](double t) -> Curve::Knot {
+      const PatchWalker::Point here = walker_.At(from + step * (t - start));
+      return {t, here.point, here.alongU * step.x + here.alongV * step.y};
+    };
+    return Curve::Fit(at, {start, start + 1}, kFitTolerance);
   }
 
   // Whether the points are farther apart than the speed allows: they lie on different bends then.
