@@ -4,6 +4,8 @@
 #include <array>
 #include <climits>
 #include <cmath>
+#include <optional>
+#include <utility>
 
 namespace vek {
 
@@ -82,6 +84,8 @@ double At(const VekMathPoint2D& point, const VekMathVector2D& direction) {
 
 // ---- One dimension ----
 
+constexpr int kOnStep = 2;  // of a shaft, which the line of its diameter runs across
+
 struct Length {
   double GetLength() const { return high - low; }
 
@@ -89,7 +93,7 @@ struct Length {
   double low, high;            // what is measured, along the line
   double takenLow, takenHigh;  // of its row, with a text that has no room on the line
   double waysOut[2] = {};      // of its extension lines to each side, on paper
-  int side = 0, row = 0;
+  int side = 0, row = 0;       // or kOnStep, and none
   bool isPlaced = false;
   bool isOutermost = false;  // where no other line runs through its text
 };
@@ -155,6 +159,8 @@ class Direction {
     return VekMathVector2D(-along_.GetY(), along_.GetX()) * (side ? 1 : -1);
   }
   double MeasureWayOut(const DimensionPlace& place, int side) const;
+  std::optional<std::pair<double, double>> FindStep(const DimensionPlace& place) const;
+  void KeepOffThickerSteps(Length& diameter) const;
   std::vector<Length*> ListTangled(Length& first);
   void Untangle(const std::vector<Length*>& tangled) const;
   int FindRow(const Length& length) const;
@@ -178,6 +184,51 @@ void Direction::Add(LaidOutDimension& dimension) {
   const auto [low, high] = std::minmax({At(place.from, along_), At(place.to, along_)});
   Length& added = lengths_.emplace_back(Length{&dimension, low, high, low, high});
   for (const int side : {0, 1}) added.waysOut[side] = MeasureWayOut(place, side);
+  if (VekDimIsDiameter(dimension.text.type)) KeepOffThickerSteps(added);
+}
+
+// ---- Steps of shafts ----
+
+// From where to where both sides of it are drawn, counted from the measured points towards side 1.
+std::optional<std::pair<double, double>> Direction::FindStep(const DimensionPlace& place) const {
+  const double near = 0.02 * paper_;
+  const VekMathVector2D outwards = GetWayOut(1);
+  std::pair<double, double> step(-INFINITY, INFINITY);
+  for (const VekMathPoint2D& end : {place.from, place.to}) {
+    std::pair<double, double> drawn(INFINITY, -INFINITY);
+    for (const VekDrawnLines::Item& line : drawn_.GetItems()) {
+      if (line.kind != VekDrawnLines::kLine || std::abs((line.from - end) * along_) > near ||
+          std::abs((line.to - end) * along_) > near)
+        continue;
+      const auto [low, high] = std::minmax({(line.from - end) * outwards, (line.to - end) * outwards});
+      if (low < near && high > -near) drawn = {std::min(drawn.first, low), std::max(drawn.second, high)};
+    }
+    step = {std::max(step.first, drawn.first), std::min(step.second, drawn.second)};
+  }
+  return step.first < step.second ? std::optional(step) : std::nullopt;
+}
+
+// Extension lines over a thicker step would look like a thread on it.
+void Direction::KeepOffThickerSteps(Length& diameter) const {
+  constexpr double kOverStep = 100, kNarrowest = 2.5;  // of a groove that has room for the heads
+  DimensionPlace& place = diameter.dimension->place;
+  const auto step = FindStep(place);
+  if (!step) return;
+  const auto runsOverStep = [&](int side) {
+    const VekMathVector2D outwards = GetWayOut(side);
+    const double end = (side ? step->second : -step->first) + 0.1 * paper_,
+                 reach = reaches_[side] - At(place.from, outwards) + paper_;
+    return end < reach &&
+           drawn_.CountCrossings(place.from + outwards * end, place.from + outwards * reach, 1) > 0;
+  };
+  const bool runsOver[] = {runsOverStep(0), runsOverStep(1)};
+  for (const int side : {0, 1}) diameter.waysOut[side] += runsOver[side] ? kOverStep : 0;
+  if (!runsOver[0] || !runsOver[1] || step->second - step->first < kNarrowest * paper_) return;
+  diameter.side = kOnStep;
+  const VekMathVector2D toMiddle = GetWayOut(1) * ((step->first + step->second) / 2);
+  place.lineFrom = place.from + toMiddle;
+  place.lineTo = place.lineFrom + along_ * (At(place.to, along_) - At(place.from, along_));
+  place.shift = {};
 }
 
 // ---- Sides ----
@@ -193,6 +244,7 @@ std::vector<VekDrawnLines::Item> Direction::ListLines() const {
 void Direction::KeepAwayFrom(const std::vector<VekDrawnLines::Item>& lines) {
   for (Length& length : lengths_)
     for (const int side : {1, 0}) {
+      if (length.side == kOnStep) continue;
       length.side = side;
       MoveToRow(length, 0);
       for (const auto& [from, to] : length.dimension->GetFigure(paper_).lines)
@@ -219,7 +271,7 @@ std::vector<Length*> Direction::ListTangled(Length& first) {
   first.isPlaced = true;
   for (std::size_t i = 0; i < tangled.size(); ++i)
     for (Length& other : lengths_) {
-      if (other.isPlaced || !WouldCross(*tangled[i], other, 0.1 * paper_)) continue;
+      if (other.isPlaced || other.side == kOnStep || !WouldCross(*tangled[i], other, 0.1 * paper_)) continue;
       other.side = 1 - tangled[i]->side;
       other.isPlaced = true;
       tangled.push_back(&other);
@@ -244,7 +296,7 @@ void Direction::ChooseSides() {
     return a.GetLength() < b.GetLength() - 1e-6 * paper_;
   });
   for (Length& first : lengths_) {
-    if (first.isPlaced) continue;
+    if (first.isPlaced || first.side == kOnStep) continue;
     const std::vector<Length*> tangled = ListTangled(first);
     for (Length* one : tangled) one->isPlaced = false;
     const auto turn = [&] {  // all to the other side
@@ -350,7 +402,8 @@ void Direction::PutIntoRows() {
     order.push_back(&length);
   }
   std::stable_partition(order.begin(), order.end(), [](const Length* one) { return !one->isOutermost; });
-  for (Length* length : order) PutIntoRow(*length);
+  for (Length* length : order)
+    if (length->side != kOnStep) PutIntoRow(*length);
   for (const Length& length : lengths_) {
     const DimensionFigure figure = length.dimension->GetFigure(paper_);
     const DimensionPlace& place = length.dimension->place;
@@ -371,6 +424,7 @@ int Direction::PlaceTexts() {
     AddText(figure, drawn_);
     crossed += !isFree;
     length.isOutermost |= !isFree;
+    if (!isFree && length.side == kOnStep) length.side = length.waysOut[1] < length.waysOut[0];
   }
   return crossed;
 }

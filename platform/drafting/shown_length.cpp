@@ -54,6 +54,7 @@ ShownLength::ShownLength(const std::array<Rim, 2>& rims, double lineWidth)
     : radius_(std::max(rims[0].radius, rims[1].radius)),
       // A disc may be much thinner than wide.
       near_(std::max(kNear, std::min(kRough * radius_, (rims[1].at - rims[0].at) / 4))),
+      axis_{rims[0].at, rims[1].at},
       face_{std::min(rims[0].at - rims[0].reach, rims[1].at - rims[1].reach),
             std::max(rims[0].at + rims[0].reach, rims[1].at + rims[1].reach)},
       least_(std::max(near_, std::min(lineWidth, (face_.to - face_.from) / 4))) {}
@@ -143,6 +144,7 @@ std::optional<ShownLength::Range> ShownLength::FindAmong(const std::vector<Shown
       }
   }
   const bool isSpeck = std::hypot(range.to - range.from, width.to - width.from) < least_;
-  range.beside = std::max({0.0, width.from, -width.to});
+  range.beside = std::hypot(std::max({0.0, width.from, -width.to}),
+                            std::max({0.0, range.from - axis_.to, axis_.from - range.to}));
   return range.to - range.from > near_ && !isSpeck ? std::optional(range) : std::nullopt;
 }

@@ -26,7 +26,7 @@ class ShownLength {
   };
   struct Range {
     double from, to;
-    double beside = 0;  // how far from the axis all that shows lies
+    double beside = 0;  // how far from the face's own axis all that shows lies
   };
 
   // The lower one first. What has no end in the view ends infinitely far. `lineWidth`: in the view. Where no
@@ -58,8 +58,8 @@ class ShownLength {
   bool IsSideUpTo(const SmoothEdge& edge, const Place& from, const Place& to) const;
 
   double radius_, near_;  // of the wider rim; what lies nearer to each other is in one place
-  Range face_;
-  double least_;  // that has to be seen
+  Range axis_, face_;     // what is seen at an angle reaches further than its axis
+  double least_;          // that has to be seen
   std::vector<SmoothEdge> edges_;
   std::vector<Shown> lines_;
 };

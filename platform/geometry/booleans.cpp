@@ -13,6 +13,9 @@
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <IntTools_Context.hxx>
+#include <ShapeBuild_ReShape.hxx>
+#include <ShapeFix_Wireframe.hxx>
+#include <ShapeUpgrade_ShapeDivideClosed.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
@@ -172,6 +175,7 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   // What both have in common may be asked either way round.
   const TopoDS_Shape& cutter = operation == Operation::Common && HasMoreFaces(tool, object) ? object : tool;
   const auto isRight = [&](const TopoDS_Shape& left, double fuzz) {
+    if (IsEmpty(left)) return !MustLeaveSomething(operation, object, tool);
     return StaysOnSide(left, operation, cutter, fuzz) && check.IsRight(left);
   };
   const bool almostTouch = HaveFacesThatAllButTouch(object, tool);
@@ -208,11 +212,9 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
     work->Build();
     if (!work->HasErrors()) {
       const TopoDS_Shape left = cutsWires ? DropLinesWithin(work->Shape(), tool) : work->Shape();
-      if (IsEmpty(left)) {
-        if (!MustLeaveSomething(operation, object, tool)) return {TopoDS_Shape(), work->History()};
-      } else if (!IsTorn(left, object, tool) && isRight(left, fuzz)) {
-        return {left, work->History()};
-      }
+      const bool isNothing = IsEmpty(left);
+      if ((isNothing || !IsTorn(left, object, tool)) && isRight(left, fuzz))
+        return {isNothing ? TopoDS_Shape() : left, work->History()};
     }
     std::ostringstream report;
     work->DumpErrors(report);
@@ -285,6 +287,45 @@ static Outcome BuildWithFreeForms(Operation operation, const TopoDS_Shape& objec
   return {outcome.shape, history};
 }
 
+// Both with other cells in the same places. `change` answers what became of them, or null when it has nothing
+// to do. Of faulty bodies, whose corners lie off their faces, it would make wrong ones.
+using Change = Handle(BRepTools_History) (*)(TopoDS_Shape& body);
+static Outcome BuildWithOthers(Operation operation, TopoDS_Shape object, TopoDS_Shape tool, Change change) {
+  for (const TopoDS_Shape& body : {object, tool})
+    if (BRep_Tool::MaxTolerance(body, TopAbs_VERTEX) > kResolution) throw Standard_Failure("One is faulty.");
+  Handle(BRepTools_History) history = new BRepTools_History;
+  const Handle(BRepTools_History) changes[] = {change(object), change(tool)};
+  if (!changes[0] && !changes[1]) throw Standard_Failure("They are as good as they can be.");
+  const Outcome outcome = Build(operation, object, tool, 0);
+  for (const Handle(BRepTools_History) & each : {changes[0], changes[1], outcome.history})
+    if (each) history->Merge(each);
+  return {outcome.shape, history};
+}
+
+// Two edges that share a stretch too short for the kernel to tell lead it astray.
+static Outcome BuildWithoutShortEdges(Operation operation, const TopoDS_Shape& object,
+                                      const TopoDS_Shape& tool) {
+  return BuildWithOthers(operation, object, tool, [](TopoDS_Shape& body) {
+    constexpr double kShortest = 1e-6;
+    ShapeFix_Wireframe edges(body);
+    edges.SetPrecision(kShortest);
+    edges.ModeDropSmallEdges() = true;
+    if (!edges.FixSmallEdges()) return Handle(BRepTools_History)();
+    body = edges.Shape();
+    return edges.Context()->History();
+  });
+}
+
+// It may not see that a plane runs all around a bent wire with an uneven seam: halves have none.
+static Outcome BuildWithHalves(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  return BuildWithOthers(operation, object, tool, [](TopoDS_Shape& body) {
+    ShapeUpgrade_ShapeDivideClosed halves(body);
+    if (!halves.Perform()) return Handle(BRepTools_History)();
+    body = halves.Result();
+    return halves.GetContext()->History();
+  });
+}
+
 // Turned profiles, and others that are neither flat nor simply round.
 static bool HasSweptFaces(const TopoDS_Shape& shape) {
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
@@ -308,8 +349,8 @@ static Outcome BuildSomehow(Operation operation, const TopoDS_Shape& object, con
       return *outcome;
   }
   if (const auto outcome = attempt([&] { return Build(operation, object, tool); })) return *outcome;
-  if (const auto outcome = attempt([&] { return BuildWithMovedTool(operation, object, tool); }))
-    return *outcome;
+  for (const auto build : {BuildWithoutShortEdges, BuildWithMovedTool, BuildWithHalves})
+    if (const auto outcome = attempt([&] { return build(operation, object, tool); })) return *outcome;
   return BuildWithFreeForms(operation, object, tool, kResolution);
 }
 

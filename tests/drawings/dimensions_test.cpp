@@ -1,4 +1,6 @@
 // Sheets with the sizes of their model, as it was drawn and after it changed.
+#include "platform/annotation/dimensions.h"
+
 #include <gtest/gtest.h>
 
 #include <array>
@@ -214,6 +216,44 @@ TEST(DimensionedSheets, KeepTextsApartWhereManyStand) {
 TEST(DimensionedSheets, KeepTextsOffTheLinesOfAngles) {
   DovetailedPlate plate;
   DimensionedSheet(PartInProduct(plate).root).ExpectTextsAreFree(6);
+}
+
+// Extension lines that run over a thicker step look like a thread on it.
+TEST(DimensionedSheets, MeasureStepsOfShaftsBesideThickerOnes) {
+  const struct {
+    double diameter, length;
+    bool isOnStep;  // the others lead to the end of the shaft, or to another view
+  } steps[] = {{20, 20, false}, {30, 30, false}, {22, 15, true},
+               {34, 25, false}, {26, 4, true},   {28, 20, false}};
+  ExamplePart shaft("Shaft");
+  VekISpecObject_var last;
+  double end = 0;
+  for (const auto& step : steps) {
+    last = shaft.factory->CreatePad(ExampleSketch(shaft, end).AddCircle(0, 0, step.diameter / 2).AddSizes(),
+                                    step.length);
+    end += step.length;
+  }
+  shaft.Update();
+  const PartInProduct product(shaft);
+  const DimensionedSheet drawn(product.root);
+  for (const double length : {30, 20}) {
+    VekFields(last).SetDouble("Length", length);
+    shaft.Update();
+    drawn.Update();
+    drawn.ExpectTextsAreFree(12);
+    double low = 0;
+    for (const auto& step : steps) {
+      const double high = low + step.length;
+      if (step.isOnStep) {
+        const auto [view, size] = drawn.Find(vek::WriteSize(VekDimDiameter, step.diameter));
+        const VekFields fields(size);
+        const vek::DimensionPlace place(fields);
+        const double line = (place.lineFrom + place.shift * (1 / VekGetScaleOnPaper(view))).GetY();
+        EXPECT_NEAR(line, (low + high) / 2, 0.01) << step.diameter;
+      }
+      low = high;
+    }
+  }
 }
 
 // An arrow that points at nothing, or lines that end at an edge which runs on, would lead astray.

@@ -627,6 +627,7 @@ static void MakeCut(const Cut& cut, const DrawingFixture& drawing, const VekIGen
   }
   parameters->CreateSection(sketch, cut.isUnfolded, 0, {0, 1, 0}, drawing.AddView(100, 200, "Top"), 0,
                             nullptr, nullptr);
+  VekIView_var(parameters)->SetViewType(VekDrwSectionView);
 }
 
 // From one end to the other. Exact and raster views draw the same ones, with smooth edges or without.
@@ -969,6 +970,20 @@ TEST(DressUpOfParts, ASectionBendsInABoss) {
   const double unfolded = 32 + (18 + 19 - 32 - 3) * std::sqrt(0.5);
   ExpectAxes(part, FromTheFront(), {{{{18, 13}, {18, 18}}}, {{{unfolded, 13}, {unfolded, 18}}}},
              {{{-10, 3}, {32, 3}, {60, 31}}, true});
+}
+
+// It would hang in the air: of the one trough only the bottom is left, of the other one a corner.
+TEST(DressUpOfParts, ASliverOfATroughHasNoAxis) {
+  ExamplePart saddle("Saddle");
+  saddle.factory->CreatePad(ExampleSketch(saddle, 0).AddRectangle(-20, 0, 20, 30), 6);
+  saddle.factory->CreatePad(ExampleSketch(saddle, 6).AddRectangle(-20, 0, 20, 2), 20);
+  saddle.factory->CreateHole(saddle.body, {0, 0, 26}, {0, 1, 0}, 22, 2);
+  saddle.Update();
+  for (const VekMathPoint2D& bend : {VekMathPoint2D(-1, 1.7), VekMathPoint2D(-12, 0.3)}) {
+    SCOPED_TRACE(bend.GetX());
+    ExpectAxes(saddle, FromTheFront(), {},
+               {{{-30, bend.GetY()}, bend, bend + VekMathVector2D(26, 25)}, true});
+  }
 }
 
 TEST(DressUpOfParts, AHoleAcrossAWiderBoreHasOneAxis) {

@@ -1,22 +1,38 @@
 // Prisms, Booleans, skins, wires and copies, and the journals that follow faces through them.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom2d_BezierCurve.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_Line.hxx>
 #include <Geom_OffsetCurve.hxx>
 #include <Geom_Plane.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TColgp_Array1OfPnt2d.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Shell.hxx>
+#include <TopoDS_Solid.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <TopoDS_Wire.hxx>
 #include <functional>
 #include <utility>
+#include <vector>
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/side_by_side.h"
@@ -315,6 +331,107 @@ TEST_F(Operators, BodiesWhoseFacesDoNotFitAreCut) {
     const VekCell_var source = Firsts(face)[1];
     EXPECT_TRUE(source->BelongsTo(body) || source->BelongsTo(tool));
   }
+}
+
+// A post stands at the very edge of its plate. As in files of some programs, both share a stretch there that
+// is shorter than the kernel can tell.
+TEST_F(Operators, BodiesWithEdgesTooShortToSeeAreCut) {
+  constexpr double kRadius = 3, kEnd = 5, kTip = 9, kHalf = 2e-8, kTurn = kHalf / kRadius;
+  const BRep_Builder builder;
+  const auto at = [](double x, double y) { return BRepBuilderAPI_MakeVertex({x, y, 0}).Vertex(); };
+  const auto join = [&](const Handle(Geom_Curve) & curve, const TopoDS_Vertex& from, double first,
+                        const TopoDS_Vertex& to, double last) {
+    TopoDS_Edge edge;
+    builder.MakeEdge(edge, curve, 1e-7);
+    builder.Add(edge, from.Oriented(TopAbs_FORWARD));
+    builder.Add(edge, to.Oriented(TopAbs_REVERSED));
+    builder.Range(edge, first, last);
+    return edge;
+  };
+  const auto close = [&](const std::vector<TopoDS_Edge>& edges) {
+    TopoDS_Wire wire;
+    builder.MakeWire(wire);
+    for (const TopoDS_Edge& edge : edges) builder.Add(wire, edge);
+    wire.Closed(true);
+    return wire;
+  };
+  const Handle(Geom_Curve) side = new Geom_Line(gp_Pnt(-kRadius, 0, 0), -gp::DY()),
+                           circle = new Geom_Circle(gp_Ax2(), kRadius);
+  const TopoDS_Vertex above = at(-kRadius, kHalf), below = at(-kRadius, -kHalf), top = at(-kRadius, kEnd),
+                      low = at(-kRadius, -kEnd), right = at(kTip, 0);
+  const TopoDS_Wire border =
+      close({join(side, top, -kEnd, above, -kHalf), join(side, above, -kHalf, below, kHalf),
+             join(side, below, kHalf, low, kEnd), BRepBuilderAPI_MakeEdge(low, right),
+             BRepBuilderAPI_MakeEdge(right, top)});
+  const TopoDS_Wire foot = close({join(circle, below, VekPI + kTurn, above, 3 * VekPI - kTurn),
+                                  join(circle, above, VekPI - kTurn, below, VekPI + kTurn)});
+  const gp_Pln ground;
+  const TopoDS_Shape whole = BRepBuilderAPI_MakeFace(ground, border),
+                     disc = BRepBuilderAPI_MakeFace(ground, foot);
+  BRepBuilderAPI_MakeFace around(ground, border);
+  around.Add(TopoDS::Wire(foot.Reversed()));
+  TopoDS_Shell shell;
+  TopoDS_Solid solid;
+  builder.MakeShell(shell);
+  builder.Add(shell, around);
+  for (const auto& [base, height] : {std::pair(whole, -2), {disc, 10}})
+    for (TopExp_Explorer face(BRepPrimAPI_MakePrism(base, gp_Vec(0, 0, height)).Shape(), TopAbs_FACE);
+         face.More(); face.Next())
+      if (!face.Current().IsSame(base)) builder.Add(shell, face.Current());
+  shell.Closed(true);
+  builder.MakeSolid(solid);
+  builder.Add(solid, shell);
+  VekBody *body = vek::kernel::CreateBody(factory, solid), *tool = Box({0, -50, -50}, {50, 50, 50});
+  const double halfPost = VekPI * kRadius * kRadius * 10 / 2;
+  for (const auto& [operation, plate] : {std::pair(VekDynDifference, 52.5), {VekDynCommon, 67.5}}) {
+    VekBody* left = RunOperator(VekPGMCreateDynBoolean(factory, &data, operation, body, tool));
+    EXPECT_NEAR(VolumeOf(left), plate + halfPost, 1e-3);
+    VekListPtrVekFace faces;
+    left->GetCells(2, faces);
+    for (VekFace* face : faces) {
+      ASSERT_EQ(Firsts(face).Size(), 1);
+      const VekCell_var source = Firsts(face)[1];
+      EXPECT_TRUE(source->BelongsTo(body) || source->BelongsTo(tool));
+    }
+  }
+}
+
+// Half a ring of wire. Files of some programs have such seams.
+TEST_F(Operators, WiresWithAnUnevenSeamAreCut) {
+  constexpr double kRadius = 1.62, kThickness = 0.254, wave[] = {0, 5e-6, 0, -5e-6, 0};
+  constexpr int kCorners = 33;
+  const TopoDS_Shape wire = BRepPrimAPI_MakeTorus(kRadius, kThickness, VekPI).Shape();
+  const BRep_Builder builder;
+  for (TopExp_Explorer each(wire, TopAbs_FACE); each.More(); each.Next()) {
+    const TopoDS_Face face = TopoDS::Face(each.Current());
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const TopoDS_Edge seam = TopoDS::Edge(edge.Current().Oriented(TopAbs_FORWARD));
+      if (!BRep_Tool::IsClosed(seam, face)) continue;
+      const auto makeWave = [&](const TopoDS_Shape& side) -> Handle(Geom2d_Curve) {
+        double from = 0, to = 0;
+        const double v = BRep_Tool::CurveOnSurface(TopoDS::Edge(side), face, from, to)->Value(from).Y();
+        TColgp_Array1OfPnt2d poles(0, 4);
+        for (int i = 0; i <= 4; ++i) poles(i) = {VekPI * i / 4, v + wave[i]};
+        return new Geom2d_BezierCurve(poles);
+      };
+      const Handle(Geom2d_Curve) onSurface = makeWave(seam);
+      TColgp_Array1OfPnt corners(1, kCorners);
+      for (int i = 0; i < kCorners; ++i) {
+        const gp_Pnt2d place = onSurface->Value(i / (kCorners - 1.0));
+        corners(i + 1) = surface->Value(place.X(), place.Y());
+      }
+      const Handle(Geom_BSplineCurve) curve =
+          GeomAPI_PointsToBSpline(corners, Approx_IsoParametric, 3, 8, GeomAbs_C2, 1e-8);
+      builder.UpdateEdge(seam, onSurface, makeWave(seam.Reversed()), face, 1e-6);
+      builder.UpdateEdge(seam, Handle(Geom_Curve)(curve), TopLoc_Location(), 1e-6);
+      builder.Range(seam, 0, 1);
+      break;
+    }
+  }
+  VekBody *body = vek::kernel::CreateBody(factory, wire), *tool = Box({0.3, -50, -50}, {50, 50, 50});
+  EXPECT_NEAR(VolumeOf(RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynCommon, body, tool))), 0.4546,
+              1e-4);
 }
 
 // The road of a section view: a tool with its own journal cuts a body, and its faces are found again in the
