@@ -20,7 +20,6 @@
 #include "platform/part/constraints.h"
 #include "platform/visualisation/print.h"
 #include "tests/drawings/golden.h"
-#include "tests/support/paths.h"
 #include "tests/support/products.h"
 
 namespace {
@@ -64,7 +63,7 @@ struct DimensionedSheet {
     }
   }
   std::string Print() const {
-    const std::string path = InBuild("dimensions.svg");
+    const std::string path = testing::TempDir() + "dimensions.svg";
     EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
     return ReadFile(path);
   }
