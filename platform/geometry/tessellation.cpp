@@ -1,6 +1,7 @@
 #include "platform/geometry/tessellation.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
@@ -41,6 +42,23 @@ static std::vector<float> FindNormals(const VekTessellation::Face& face, bool pl
   return normals;
 }
 
+// The surface knows better than its triangles which way it looks, except at tips and poles.
+static void AskSurface(const TopoDS_Face& face, const Poly_Triangulation& mesh, bool turned,
+                       std::vector<float>& normals) {
+  const BRepAdaptor_Surface surface(face, false);
+  for (int node = 1; node <= mesh.NbNodes(); ++node) {
+    gp_Pnt point;
+    gp_Vec alongU, alongV;
+    surface.D1(mesh.UVNode(node).X(), mesh.UVNode(node).Y(), point, alongU, alongV);
+    const gp_Vec normal = alongU ^ alongV;
+    const double length = normal.Magnitude(), least = 1e-6 * alongU.Magnitude() * alongV.Magnitude();
+    if (length <= std::max(least, gp::Resolution())) continue;
+    const double unit = (turned ? -1 : 1) / length;
+    for (int k = 0; k < 3; ++k)
+      normals[3 * (node - 1) + k] = static_cast<float>(normal.XYZ().Coord(k + 1) * unit);
+  }
+}
+
 static VekTessellation::Face TessellateFace(VekFace* face, const gp_XYZ& origin) {
   VekTessellation::Face result{face, {}, {}, {}};
   const TopoDS_Face shape = vek::kernel::FaceOf(face);
@@ -62,6 +80,8 @@ static VekTessellation::Face TessellateFace(VekFace* face, const gp_XYZ& origin)
     result.triangles.insert(result.triangles.end(), {a - 1, b - 1, c - 1});
   }
   result.normals = FindNormals(result, face->GetPlane());
+  result.hasExactNormals = result.normals.size() == result.vertices.size() && mesh->HasUVNodes();
+  if (result.hasExactNormals) AskSurface(shape, *mesh, turned, result.normals);
   return result;
 }
 

@@ -14,6 +14,7 @@ struct VekTessellation {
     std::vector<float> normals;  // out of the material; one for each vertex, or one for a plane face
     std::vector<int> triangles;  // vertex numbers from 0, counter-clockwise seen from outside
     double sag = 0;              // what it was made for: may be finer than wanted
+    bool hasExactNormals = false;
   };
   struct Edge {
     VekEdge* edge;

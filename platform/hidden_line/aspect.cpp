@@ -444,6 +444,11 @@ const Use* Aspect::FindUse(const Line& line, const Cover& cover) const {
   return found == end ? nullptr : found;
 }
 
+bool Aspect::MayEnter(const Line& line, const Cover& cover) const {
+  const bool isOnFace = line.face >= 0 && &shape_.GetFaces()[line.face] == cover.face;
+  return shape_.CrossesItself() && !isOnFace && !FindUse(line, cover);
+}
+
 Vec Aspect::FindGap(const Line& line, double t, const Use& use, const Cover& cover) {
   const Vec point = line.curve.At(t);
   const Vec onFace = cover.face->surface.PointFor(cover.place.PlaceBack(point), use.onSurface.At(t));
@@ -471,53 +476,86 @@ bool Aspect::HidesEdge(const Cover& cover, const Vec& from, const Vec& to, doubl
          cover.face->region.Holds(hits[0].parameters, hits[1].parameters, kOnBorder / 2);
 }
 
+// Finds where a curve goes through a face: maybe many times, as through the turns of a spring.
+class EntrySearch {
+ public:
+  EntrySearch(const Cover& cover, const Curve& curve, const Vec& shift, double tolerance,
+              std::vector<double>& entries)
+      : cover_(cover),
+        surface_(cover.face->surface),
+        curve_(curve),
+        shift_(shift),
+        tolerance_(tolerance),
+        entries_(entries) {}
+
+  void Search(const Piece& piece) {
+    constexpr double kShare = 1e-4;  // of its length, which nobody sees
+    straight_ = std::max(kSweptTolerance, kShare * (piece.q - piece.p).Length());
+    SearchIn(piece, 20);
+  }
+
+ private:
+  // Halves the piece until it is as good as straight.
+  void SearchIn(const Piece& piece, int depth) {
+    if (!MayMeet(piece) || RunsOnSurface(piece)) return;
+    if (depth == 0 || piece.bulge + piece.depth <= straight_) return MeetStraight(piece);
+    const double middle = (piece.s + piece.t) / 2;
+    const Vec at = curve_.At(middle);
+    SearchIn(curve_.MakePiece(piece.s, middle, piece.p, at), depth - 1);
+    SearchIn(curve_.MakePiece(middle, piece.t, at, piece.q), depth - 1);
+  }
+
+  Vec PlaceBack(const Vec& point) const { return cover_.place.PlaceBack(point + shift_); }
+
+  bool MayMeet(const Piece& piece) const {
+    return surface_.MayMeet(PlaceBack(piece.p), PlaceBack(piece.q),
+                            (piece.bulge + piece.depth + tolerance_) / cover_.place.Scale());
+  }
+
+  // As where bodies touch: it goes nowhere in or out.
+  bool RunsOnSurface(const Piece& piece) const {
+    // Off the middle, where symmetric shapes meet once more.
+    const double between = piece.s + 0.47 * (piece.t - piece.s),
+                 margin = surface_.GetKind() == Surface::kFree ? kSweptTolerance : tolerance_;
+    auto isOn = [&](const Vec& point) {
+      return surface_.IsNear(PlaceBack(point), margin / cover_.place.Scale());
+    };
+    return isOn(piece.p) && isOn(piece.q) && isOn(curve_.At(between));
+  }
+
+  void MeetStraight(const Piece& piece) {
+    const Vec middle = PlaceBack((piece.p + piece.q) * 0.5),
+              half = cover_.place.TurnBack((piece.q - piece.p) * 0.5);
+    hits_.clear();
+    surface_.FindHits(middle, half, hits_, 1);
+    for (const Hit& hit : hits_)
+      if (std::abs(hit.distance) <= 1 + 1e-9 &&
+          cover_.face->Locate(hit.parameters, tolerance_ + straight_) != Region::kOutside)
+        entries_.push_back(FindOnCurve(piece, middle + half * hit.distance, hit));
+  }
+
+  // From where the chord goes through the face to where the curve does.
+  double FindOnCurve(const Piece& piece, const Vec& at, const Hit& hit) const {
+    const double t = piece.s + (hit.distance + 1) / 2 * (piece.t - piece.s);
+    if (curve_.GetKind() == Curve::kLine) return t;
+    const double speed = cover_.place.TurnBack(curve_.Derivative(t)) * hit.normal;
+    if (speed == 0) return t;
+    return std::clamp(t + (at - PlaceBack(curve_.At(t))) * hit.normal / speed, piece.s, piece.t);
+  }
+
+  const Cover& cover_;
+  const Surface& surface_;
+  const Curve& curve_;
+  Vec shift_;
+  double tolerance_;
+  double straight_ = 0;  // what bends by less
+  std::vector<double>& entries_;
+  std::vector<Hit> hits_;
+};
+
 void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& piece, const Vec& shift,
                          double tolerance, std::vector<double>& entries) {
-  const Surface& surface = cover.face->surface;
-  if (surface.GetKind() != Surface::kFree) {
-    double p = surface.DistanceTo(cover.place.PlaceBack(piece.p + shift)) * cover.place.Scale();
-    double q = surface.DistanceTo(cover.place.PlaceBack(piece.q + shift)) * cover.place.Scale();
-    double bend =
-        piece.bulge + piece.depth + (surface.GetKind() == Surface::kPlane ? 0 : (piece.q - piece.p).Length());
-    if ((p > bend && q > bend) || (p < -bend && q < -bend)) return;
-    double middle = surface.DistanceTo(cover.place.PlaceBack(curve.At((piece.s + piece.t) / 2) + shift));
-    // What runs on the face, as where bodies touch, does not go through it.
-    if (std::max({std::abs(p), std::abs(q), std::abs(middle)}) <= tolerance) return;
-  } else {
-    Box around;
-    for (const Vec& end : {piece.p, piece.q}) around.Add(cover.place.PlaceBack(end + shift));
-    if (!surface.MayMeet(around.Grown((piece.bulge + piece.depth + tolerance) / cover.place.Scale()))) return;
-  }
-  std::vector<Hit> hits;
-  const double length = piece.t - piece.s;
-  if (curve.GetKind() == Curve::kLine) {  // it may go in and out many times, as through the turns of a spring
-    surface.FindHits(cover.place.PlaceBack(piece.p + shift), cover.place.TurnBack(curve.A()), hits, length);
-    for (const Hit& hit : hits)
-      if (hit.distance >= 0 && hit.distance <= length &&
-          cover.face->region.Locate(hit.parameters, tolerance) != Region::kOutside)
-        entries.push_back(piece.s + hit.distance);
-    return;
-  }
-  for (double t : {piece.s, (piece.s + piece.t) / 2, piece.t}) {
-    // Along the tangent to the face, and on from there.
-    for (int i = 0; i < 8; ++i) {
-      Vec along = curve.Derivative(t);
-      hits.clear();
-      surface.FindHits(cover.place.PlaceBack(curve.At(t) + shift), cover.place.TurnBack(along), hits,
-                       3 * length);
-      auto nearest = std::min_element(hits.begin(), hits.end(), [](const Hit& a, const Hit& b) {
-        return std::abs(a.distance) < std::abs(b.distance);
-      });
-      if (nearest == hits.end()) break;
-      t += nearest->distance;
-      if (t < piece.s - length || t > piece.t + length) break;
-      if (std::abs(nearest->distance) * along.Length() > 0.1 * tolerance) continue;
-      if (t >= piece.s && t <= piece.t &&
-          cover.face->Locate(nearest->parameters, tolerance) != Region::kOutside)
-        entries.push_back(t);
-      break;
-    }
-  }
+  EntrySearch(cover, curve, shift, tolerance, entries).Search(piece);
 }
 
 }  // namespace vek::hlr

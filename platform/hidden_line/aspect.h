@@ -60,6 +60,8 @@ class Aspect {
                                  std::vector<Hit>& hits);
   // Null when the line is no edge of the face.
   const Use* FindUse(const Line& line, const Cover& cover) const;
+  // Whether a line may go through a face of its own body.
+  bool MayEnter(const Line& line, const Cover& cover) const;
   // From a point of an edge to where that face has it: modelers may leave more between them than they claim.
   static Vec FindGap(const Line& line, double t, const Use& use, const Cover& cover);
   // Whether a flat face, or one that bulges towards the eye, stands before all that lies between the points,

@@ -1,6 +1,7 @@
 #include "platform/hidden_line/curve.h"
 
 #include <numbers>
+#include <utility>
 
 namespace vek::hlr {
 
@@ -90,14 +91,24 @@ Piece Curve::MakePiece(double s, double t, const Vec& p, const Vec& q) const {
     bulge = height * std::sqrt((xx + yy) / 2 + std::hypot((xx - yy) / 2, xy));
     depth = height * std::hypot(a_.z, b_.z);
   } else if (kind_ == kChain) {
-    // A cubic stays within three quarters of the distance of its inner control points.
-    double third = (t - s) / 3, length = Length2(q - p);
-    Vec d = Derivative(s) * third, e = Derivative(t) * third;
+    const double length = Length2(q - p);
     auto off = [&](const Vec& v) {
       return Length2(v) < length ? std::abs(Cross2(q - p, v)) / length : Length2(v);
     };
-    bulge = 0.75 * std::max(off(d), off(e));
-    depth = 0.75 * std::max(std::abs(d.z - (q.z - p.z) / 3), std::abs(e.z - (q.z - p.z) / 3));
+    // A cubic stays within three quarters of the distance of its inner control points. What is folded may run
+    // over many of them, and come far to the front between its ends.
+    double gap = 0;  // in depth, from the straight way to where the last one ends
+    auto add = [&](const Knot& a, const Knot& b) {
+      const double third = (b.t - a.t) / 3, rise = (b.p.z - a.p.z) / 3,
+                   bend = std::max(std::abs(a.d.z * third - rise), std::abs(b.d.z * third - rise)),
+                   last = std::exchange(gap, std::abs(b.p.z - p.z - (b.t - s) / (t - s) * (q.z - p.z)));
+      bulge = std::max({bulge, 0.75 * off(a.d * third), 0.75 * off(b.d * third)});
+      depth = std::max(depth, std::max(last, gap) + 0.75 * bend);
+    };
+    Knot from = {s, p, Derivative(s)};
+    const Knot* next = KnotBefore(s) + 1;
+    for (; next->t < t && next != &knots_.back(); from = *next++) add(from, *next);
+    add(from, {t, q, next->t == t ? next->d : Derivative(t)});
   }
   return {p, q, s, t, bulge, depth};
 }

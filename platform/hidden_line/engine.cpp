@@ -361,20 +361,21 @@ struct Engine::Scene {
                        });
   }
 
-  // Where it goes into another body.
+  // Where it goes into another body, or into its own one where that crosses itself.
   void FindEntries(const Group& group, const Box& box, std::vector<double>& changes) const {
     const Instance& instance = instances[group.instance];
     const Arc& arc = instance.aspect->GetArcs()[group.arc];
-    const Curve& curve = instance.aspect->GetLines()[arc.line].curve;
+    const Line& line = instance.aspect->GetLines()[arc.line];
     const Piece* pieces = instance.aspect->GetPieces(arc);
     coverTree.Search([&](const Box& other) { return other.Meets(box); },
                      [&](int item) {
-                       if (covers[item].instance == group.instance) return false;
                        const Instance& other = instances[covers[item].instance];
                        const Cover& cover = other.aspect->GetCovers()[covers[item].cover];
+                       if (covers[item].instance == group.instance && !instance.aspect->MayEnter(line, cover))
+                         return false;
                        for (int i = group.first; i < group.first + group.count; ++i)
-                         Aspect::FindEntries(cover, curve, pieces[i], instance.shift - other.shift, tolerance,
-                                             changes);
+                         Aspect::FindEntries(cover, line.curve, pieces[i], instance.shift - other.shift,
+                                             tolerance, changes);
                        return false;
                      });
   }

@@ -72,6 +72,11 @@ Vec Patches::NormalOfCorner(const PatchGrid::Corner& corner, int i, int j, Patch
   return NormalOf(corner, i, j, walker);
 }
 
+Vec Patches::Clamped(const Vec& at) const {
+  const Vec &low = parameters_.low, &high = parameters_.high;
+  return {std::clamp(at.x, low.x, high.x), std::clamp(at.y, low.y, high.y), 0};
+}
+
 Vec Patches::NormalAt(const Vec& parameters) const {
   return PatchWalker(grid_, parameters_).NormalAt(parameters);
 }
@@ -211,11 +216,11 @@ class Patches::HitSearch {
     if (slope == 0 || std::abs(slope) > kGrazing) return;
     // A line that grazes a bulge goes in and out again. The surface looks to the other side there: that is
     // found from the ends.
-    const Vec along = FollowLine(at);
+    const Vec along = walker_.At(at).Follow(d_);
     const double reach = std::min(size.x / std::abs(along.x), size.y / std::abs(along.y));
     if (!(reach < 1e300)) return;
     for (double ratio : {-0.5, 0.5}) {
-      Vec end = Clamped(middle + along * (ratio * reach));
+      Vec end = patches_.Clamped(middle + along * (ratio * reach));
       if (walker_.At(end).normal * d_ * slope < 0) Approach(middle, size, end);
     }
   }
@@ -246,23 +251,10 @@ class Patches::HitSearch {
       }
       const double u = (miss ^ point.alongV) * d_ / volume, v = (point.alongU ^ miss) * d_ / volume;
       // Steps of a patch at most, and never off the surface.
-      at = Clamped(at + Vec{std::clamp(u, -size.x, size.x), std::clamp(v, -size.y, size.y), 0});
+      at = patches_.Clamped(at + Vec{std::clamp(u, -size.x, size.x), std::clamp(v, -size.y, size.y), 0});
       if (!IsBeside(at, middle, size)) return 0;
     }
     return 0;
-  }
-
-  // How the parameters change along the line, seen from above the surface.
-  Vec FollowLine(const Vec& at) {
-    const PatchWalker::Point point = walker_.At(at);
-    const double uu = point.alongU * point.alongU, uv = point.alongU * point.alongV,
-                 vv = point.alongV * point.alongV, u = point.alongU * d_, v = point.alongV * d_;
-    return {u * vv - v * uv, v * uu - u * uv, 0};
-  }
-
-  Vec Clamped(const Vec& at) const {
-    const Vec &low = patches_.parameters_.low, &high = patches_.parameters_.high;
-    return {std::clamp(at.x, low.x, high.x), std::clamp(at.y, low.y, high.y), 0};
   }
 
   // Unless it came from the patch beside already.
@@ -309,6 +301,68 @@ bool Patches::FindCover(const Vec& o, const Vec& d, double outwards, const HitTe
          parts_.Search(test, [&](int part) { return part != first && look(part); });
 }
 
+template <class Visit>
+bool Patches::VisitAlong(const Vec& from, const Vec& to, double margin, const Visit& visit) const {
+  const LineTest test(from, to - from, 0, 1);
+  return parts_.Search([&](const Box& part) { return test(part.Grown(margin)); },
+                       [&](int part) {
+                         const Tile tile = GetTile(part);
+                         for (int j = tile.low; j < tile.high; ++j)
+                           for (int i = tile.left; i < tile.right; ++i)
+                             if (MayPatchMeet(i, j, from, to, margin) && visit(i, j)) return true;
+                         return false;
+                       });
+}
+
+// A box along the axes is wide around a patch that lies askew. This one is laid along the patch, around all
+// that its cubics can reach.
+bool Patches::MayPatchMeet(int i, int j, const Vec& from, const Vec& to, double margin) const {
+  const double thirdU = (grid_.GetUs()[i + 1] - grid_.GetUs()[i]) / 3,
+               thirdV = (grid_.GetVs()[j + 1] - grid_.GetVs()[j]) / 3;
+  Vec poles[16];
+  for (int corner = 0; corner < 4; ++corner) {
+    const PatchGrid::Corner own = grid_.GetCorner(i + corner % 2, j + corner / 2);
+    const double u = corner % 2 ? -thirdU : thirdU, v = corner / 2 ? -thirdV : thirdV;
+    poles[corner] = own.point;
+    poles[corner + 4] = own.point + own.alongU * u;
+    poles[corner + 8] = own.point + own.alongV * v;
+    poles[corner + 12] = poles[corner + 4] + own.alongV * v + own.twist * (u * v);
+  }
+  const Vec alongU = poles[1] + poles[3] - poles[0] - poles[2],
+            alongV = poles[2] + poles[3] - poles[0] - poles[1], across = alongU ^ alongV;
+  for (const Vec& axis : {across.Unit(), alongU.Unit(), alongV.Unit()}) {
+    const double p = axis * from, q = axis * to;
+    double low = 1e300, high = -1e300;
+    for (const Vec& pole : poles) {
+      low = std::min(low, axis * pole);
+      high = std::max(high, axis * pole);
+    }
+    if (std::max(p, q) < low - margin || std::min(p, q) > high + margin) return false;
+  }
+  return true;
+}
+
+bool Patches::MayMeet(const Vec& from, const Vec& to, double margin) const {
+  return VisitAlong(from, to, margin, [](int, int) { return true; });
+}
+
+bool Patches::IsNear(const Vec& point, double tolerance) const {
+  constexpr int kSteps = 6;
+  PatchWalker walker(grid_, parameters_);
+  // To the foot of the point.
+  return VisitAlong(point, point, tolerance, [&](int i, int j) {
+    const std::vector<double>&us = grid_.GetUs(), &vs = grid_.GetVs();
+    Vec at = Vec{us[i] + us[i + 1], vs[j] + vs[j + 1], 0} * 0.5;
+    for (int step = 0; step < kSteps; ++step) {
+      const PatchWalker::Point here = walker.At(at);
+      const Vec gap = point - here.point;
+      if (gap.Length() <= tolerance) return true;
+      at = Clamped(at + here.Follow(gap));
+    }
+    return false;
+  });
+}
+
 // A swept surface runs along the direction only as nearly as it was made. Nobody sees how wide it is then.
 bool Patches::IsSeenFromSide(const Vec& d, double tolerance) const {
   constexpr double kSweptSlope = 1e-5;
@@ -322,11 +376,7 @@ bool Patches::IsSeenFromSide(const Vec& d, double tolerance) const {
 
 Vec Patches::NormalBeside(const Vec& parameters, const Vec& step) const {
   PatchWalker walker(grid_, parameters_);
-  const PatchWalker::Point at = walker.At(parameters);
-  double uu = at.alongU * at.alongU, uv = at.alongU * at.alongV, vv = at.alongV * at.alongV;
-  double determinant = uu * vv - uv * uv, u = at.alongU * step, v = at.alongV * step;
-  if (determinant == 0) return at.normal.Unit();
-  return walker.NormalAt(parameters + Vec{u * vv - v * uv, v * uu - u * uv, 0} * (1 / determinant));
+  return walker.NormalAt(parameters + walker.At(parameters).Follow(step));
 }
 
 // ---- Outlines ----
@@ -734,10 +784,23 @@ class Patches::Tracer {
         return true;
       }
     }
+    if (isLost) {
+      stretch = GoStraight(from, step, start);
+      onSurface = {{start, from, step}, {start + 1, to, step}};
+    }
     way.knots.insert(way.knots.end(), stretch.Knots().begin(), stretch.Knots().end());
     way.parameters.insert(way.parameters.end(), onSurface.begin(), onSurface.end());
     ++way.end;
     return !isLost;
+  }
+
+  // Where all around is seen nearly from the side, rounding would lead an outline far off the surface.
+  Curve GoStraight(const Vec& from, const Vec& step, double start) const {
+    auto at = [&](double t) -> Curve::Knot {
+      const PatchWalker::Point here = walker_.At(from + step * (t - start));
+      return {t, here.point, here.alongU * step.x + here.alongV * step.y};
+    };
+    return Curve::Fit(at, {start, start + 1}, kFitTolerance);
   }
 
   // Whether the points are farther apart than the speed allows: they lie on different bends then.

@@ -18,6 +18,8 @@ class Patches : public FreeForm {
   void FindHits(const Vec& origin, const Vec& direction, double reach, std::vector<Hit>& hits) const override;
   bool FindCover(const Vec& origin, const Vec& direction, double outwards, const HitTest& covers,
                  std::vector<Hit>& hits) const override;
+  bool IsNear(const Vec& point, double tolerance) const override;
+  bool MayMeet(const Vec& from, const Vec& to, double margin) const override;
   bool IsSeenFromSide(const Vec& direction, double tolerance) const override;
   void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const override;
 
@@ -47,7 +49,13 @@ class Patches : public FreeForm {
     double GetTurn() const;
   };
 
+  Vec Clamped(const Vec& parameters) const;
   Tile GetTile(int number) const;
+  // Calls `visit(i, j)` for the patches that may come within the margin of the straight way between two
+  // points, until it answers true.
+  template <class Visit>
+  bool VisitAlong(const Vec& from, const Vec& to, double margin, const Visit& visit) const;
+  bool MayPatchMeet(int i, int j, const Vec& from, const Vec& to, double margin) const;
   int FindPart(const Vec& parameters) const;
   Cone ConeAround(const CornerList& corners, const Tile& tile) const;
   int At(int i, int j) const { return j * width_ + i; }

@@ -34,6 +34,12 @@ int FindPosition(const std::vector<double>& lines, double at, int last) {
 
 }  // namespace
 
+Vec PatchWalker::Point::Follow(const Vec& step) const {
+  const double uu = alongU * alongU, uv = alongU * alongV, vv = alongV * alongV, u = alongU * step,
+               v = alongV * step, determinant = uu * vv - uv * uv;
+  return determinant == 0 ? Vec() : Vec{u * vv - v * uv, v * uu - u * uv, 0} * (1 / determinant);
+}
+
 const PatchGrid::Corner& PatchWalker::GetCorner(int i, int j) {
   KnownCorner& known = corners_[i % 4][j % 4];
   if (known.i != i || known.j != j) known = {i, j, grid_.GetCorner(i, j)};

@@ -9,6 +9,9 @@ class PatchWalker {
  public:
   struct Point {
     Vec point, normal, alongU, alongV;  // the normal is the product of the derivatives
+
+    // How the parameters change on a small step beside the surface; not at all where they mean nothing.
+    Vec Follow(const Vec& step) const;
   };
 
   // A normal that is no longer tells no direction.

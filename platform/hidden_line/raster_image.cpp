@@ -37,16 +37,26 @@ bool LiesTowards(const TriangleMesh& mesh, int triangle, const Vec& point, const
   return Cross2(along, FindMiddle(mesh, triangle) - point) * Cross2(along, place - point) > 0;
 }
 
+// Whether a triangle lies at a place in the image.
+bool LiesAt(const TriangleMesh& mesh, int triangle, const Vec& place) {
+  const int* corners = mesh.GetTriangles()[triangle].corners;
+  const std::vector<Vec>& points = mesh.GetPoints();
+  const double turn = mesh.GetNormal(triangle).z > 0 ? 1 : -1;
+  for (int i = 0; i < 3; ++i) {
+    const Vec& from = points[corners[i]];
+    if (turn * Cross2(points[corners[(i + 1) % 3]] - from, place - from) < 0) return false;
+  }
+  return true;
+}
+
 // How near a triangle is at a place in the image, or at the nearest place of its border.
 double FindDepth(const TriangleMesh& mesh, int triangle, const Vec& place) {
   const int* corners = mesh.GetTriangles()[triangle].corners;
   const std::vector<Vec>& points = mesh.GetPoints();
-  const double turn = mesh.GetNormal(triangle).z > 0 ? 1 : -1;
+  if (LiesAt(mesh, triangle, place)) return Follow(points[corners[0]], mesh.GetNormal(triangle), place);
   double nearest = 1e300, depth = 0;
-  bool isInside = true;
   for (int i = 0; i < 3; ++i) {
     const Vec &from = points[corners[i]], along = points[corners[(i + 1) % 3]] - from, way = place - from;
-    isInside &= turn * Cross2(along, way) >= 0;
     const double length = Dot2(along, along);
     const double at = length > 0 ? std::clamp(Dot2(way, along) / length, 0.0, 1.0) : 0;
     const double distance = Length2(way - along * at);
@@ -55,7 +65,7 @@ double FindDepth(const TriangleMesh& mesh, int triangle, const Vec& place) {
       depth = from.z + along.z * at;
     }
   }
-  return isInside ? Follow(points[corners[0]], mesh.GetNormal(triangle), place) : depth;
+  return depth;
 }
 
 // How near a triangle beside a line is in a cell; it goes on to its own side of the line only. Where its face
@@ -81,16 +91,21 @@ double DepthBeside(const TriangleMesh& mesh, int triangle, const Vec& point, con
 
 // How much nearer the outline of a round body may be than the edge that stands for it: up to half of the
 // narrower triangle beside it. A pin that fills its hole has its outline in the plane of a cut through both.
-double FindLift(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
+// Where a plane that is seen edge on goes over into the round face, the outline is the edge itself.
+double FindLift(const RasterScene& scene, const TriangleMesh::Edge& edge) {
+  const TriangleMesh& mesh = scene.mesh;
   const std::vector<Vec>& points = mesh.GetPoints();
   const Vec &start = points[edge.from], along = (points[edge.to] - start).Unit();
   double least = 1e300;
-  for (int triangle : {edge.left, edge.right})
+  for (int triangle : {edge.left, edge.right}) {
+    const bool isPlane = scene.roundFaces[mesh.GetTriangles()[triangle].face] == RasterScene::kPlane;
+    if (isPlane && std::abs(mesh.GetNormal(triangle).z) < RasterScene::kSideways) return 0;
     for (int corner : mesh.GetTriangles()[triangle].corners) {
       if (corner == edge.from || corner == edge.to) continue;
       const Vec way = points[corner] - start;
       least = std::min(least, std::abs((way - along * (way * along)).z) / 2);
     }
+  }
   return least;
 }
 
@@ -222,10 +237,7 @@ class RasterImage::Marks {
 class RasterImage::Tile {
  public:
   Tile(RasterImage& image, int number)
-      : image_(image),
-        cells_(image.TakeCells()),
-        left_(number % image.columns_ * image.tileWidth_),
-        low_(number / image.columns_ * image.tileHeight_) {
+      : image_(image), cells_(image.TakeCells()), left_(image.GetLeft(number)), low_(image.GetLow(number)) {
     const Vec corner = {left_ - double(kBorder), low_ - double(kBorder), 0};
     Draw(image.bodies_, image.bodiesOfTiles_[number], corner, *cells_);
   }
@@ -238,15 +250,33 @@ class RasterImage::Tile {
     return cells_->At(column - left_ + kBorder, row - low_ + kBorder);
   }
 
-  // Of each body. Cuts bound areas: nothing covers them.
-  std::vector<std::vector<Stretch>> FindStretches(const std::vector<int>& bodies) const {
-    std::vector<std::vector<Stretch>> all(bodies.size());
-    for (std::size_t i = 0; i < bodies.size(); ++i) {
-      AddStretches(image_.bodies_[bodies[i]], all[i]);
-      HideMoments(*image_.bodies_[bodies[i]].scene, all[i]);
+  std::vector<Stretch> ListStretches(const PlacedScene& body) const {
+    std::vector<Stretch> stretches;
+    const std::vector<Vec>& points = body.scene->mesh.GetPoints();
+    const Borders columns = FindBorders(left_, image_.tileWidth_, image_.width_),
+                  rows = FindBorders(low_, image_.tileHeight_, image_.height_);
+    for (int number = 0; number < static_cast<int>(body.scene->lines.size()); ++number) {
+      const RasterLine& line = body.scene->lines[number];
+      if (!line.box.Moved(body.offset).Meets(GetBox())) continue;
+      for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
+        const Vec from = points[line.points[i]], step = points[line.points[i + 1]] - from;
+        const int first = line.looks[i], count = line.looks[i + 1] - first;
+        const Range inX = FindLooks(from.x + body.offset.x, step.x, count, columns.low, columns.high),
+                    inY = FindLooks(from.y + body.offset.y, step.y, count, rows.low, rows.high);
+        const Vec aside = Vec{-step.y, step.x, 0}.Unit();
+        for (int k = std::max(inX.first, inY.first); k < std::min(inX.end, inY.end); ++k) {
+          Exposure exposure = LookAt(body, line.edges[i], line.kind == VekHRVSilhouette,
+                                     from + step * ((k + 0.5) / count), step, aside);
+          if (line.isBehind && exposure != kCovered) exposure = kUnderLine;
+          // The far border of a cut face that is seen from the side, and a smooth edge that goes on behind an
+          // outline.
+          if ((line.kind == VekHRVCutEdge || line.kind == VekHRVTangentEdge) && exposure == kFreeOnOneSide)
+            exposure = kCovered;
+          Add({number, first + k, first + k + 1, exposure}, stretches);
+        }
+      }
     }
-    CoverStretches(bodies, all);
-    return all;
+    return stretches;
   }
   std::vector<int> ListMarkers(const PlacedScene& body) const {
     std::vector<int> visible;
@@ -310,7 +340,8 @@ class RasterImage::Tile {
   // under a nearer line, or where its own body bends away from the eye: then it is as good as the outline
   // there. An outline has its own body on one side, which bends towards the eye: that side tells only whether
   // another body hides all but the outline, as equal ones do that stand behind each other. Where round bodies
-  // touch, each bends before the outline of the other one, but leaves the side that this one has itself.
+  // touch, each bends before the outline of the other one, but leaves the side that this one has itself. One
+  // that stands in this body goes on before the outline.
   Exposure LookAt(const PlacedScene& body, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,
                   const Vec& along, const Vec& aside) const {
     int freeSides = 0;
@@ -324,7 +355,7 @@ class RasterImage::Tile {
       const bool isSeen = IsSeen(body, point + step);
       hidesBody |= isOwn && !isFree && !isSeen;
       showsBody |= isOwn && isFree && isSeen;
-      isBesideOther |= !isOwn && !isSeen;
+      isBesideOther |= !isOwn && !isSeen && !GoesOnBefore(body, point, step);
     }
     if (freeSides == 2) return hidesBody ? kFreeOnOneSide : kFree;
     const bool isSeen = !isOutline || (showsBody && isBesideOther);
@@ -338,6 +369,20 @@ class RasterImage::Tile {
     return !seen.IsEmpty() && &image_.bodies_[seen.body] == &body;
   }
 
+  // Whether the triangle that is seen on one side of an outline reaches over to the other side, before it.
+  bool GoesOnBefore(const PlacedScene& body, const Vec& point, const Vec& step) const {
+    const Vec inImage = point + body.offset, beside = inImage + step;
+    const VekDepthBuffer::Cell& seen =
+        At(static_cast<int>(std::floor(beside.x)), static_cast<int>(std::floor(beside.y)));
+    if (seen.IsEmpty() || seen.face < 0) return false;
+    const PlacedScene& other = image_.bodies_[seen.body];
+    const TriangleMesh& mesh = other.scene->mesh;
+    const Vec place = inImage - other.offset;
+    return LiesAt(mesh, seen.face, place - step * 0.5) &&
+           Follow(mesh.GetPoints()[mesh.GetTriangles()[seen.face].corners[0]], mesh.GetNormal(seen.face),
+                  place) > place.z + kSlack;
+  }
+
   bool IsFree(const PlacedScene& body, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,
               const Vec& along, const Vec& beside) const {
     const TriangleMesh& mesh = body.scene->mesh;
@@ -349,7 +394,7 @@ class RasterImage::Tile {
       return GetDepthBelowCut(*body.scene, seen.face, point) < kOnCut;
     if (seen.depth <= point.z + body.offset.z + kSlack) return true;
     const int seenFace = isOtherBody || seen.face < 0 ? -1 : mesh.GetTriangles()[seen.face].face;
-    double own = isOutline && isOtherBody ? point.z + FindLift(mesh, *edge) : point.z;
+    double own = isOutline && isOtherBody ? point.z + FindLift(*body.scene, *edge) : point.z;
     if (edge)
       for (int triangle : {edge->left, edge->right})
         own = std::max(own, DepthBeside(mesh, triangle, point, along,
@@ -370,95 +415,28 @@ class RasterImage::Tile {
     if (step < 0) return {before(high), before(low)};
     return {0, from >= low && from < high ? count : 0};
   }
-  // What lies at the border of the image is in it.
-  static Range FindBorders(int low, int tile, int size) {
-    return {low ? low : -1, low + tile < size ? low + tile : size + 1};
+  // What lies at the border of the image is in it. The middle of symmetric parts is that of the image: lines
+  // that lie on each other there must fall to the same tile, however their points are rounded.
+  struct Borders {
+    double low, high;
+  };
+  static Borders FindBorders(int low, int tile, int size) {
+    constexpr double kAside = 0.38;
+    return {low ? low - kAside : -1.0, low + tile < size ? low + tile - kAside : size + 1.0};
   }
 
-  static void Add(const Stretch& look, std::vector<Stretch>& stretches) {
-    Stretch* last = stretches.empty() ? nullptr : &stretches.back();
-    if (last && last->line == look.line && last->end == look.first && last->exposure == look.exposure)
-      last->end = look.end;
-    else
-      stretches.push_back(look);
-  }
+  RasterImage& image_;
+  std::unique_ptr<VekDepthBuffer> cells_;
+  const int left_, low_;
+};
 
-  void AddStretches(const PlacedScene& body, std::vector<Stretch>& stretches) const {
-    const std::vector<Vec>& points = body.scene->mesh.GetPoints();
-    const Range columns = FindBorders(left_, image_.tileWidth_, image_.width_),
-                rows = FindBorders(low_, image_.tileHeight_, image_.height_);
-    for (int number = 0; number < static_cast<int>(body.scene->lines.size()); ++number) {
-      const RasterLine& line = body.scene->lines[number];
-      if (!line.box.Moved(body.offset).Meets(GetBox())) continue;
-      for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
-        const Vec from = points[line.points[i]], step = points[line.points[i + 1]] - from;
-        const int first = line.looks[i], count = line.looks[i + 1] - first;
-        const Range inX = FindLooks(from.x + body.offset.x, step.x, count, columns.first, columns.end),
-                    inY = FindLooks(from.y + body.offset.y, step.y, count, rows.first, rows.end);
-        const Vec aside = Vec{-step.y, step.x, 0}.Unit();
-        for (int k = std::max(inX.first, inY.first); k < std::min(inX.end, inY.end); ++k) {
-          Exposure exposure = LookAt(body, line.edges[i], line.kind == VekHRVSilhouette,
-                                     from + step * ((k + 0.5) / count), step, aside);
-          if (line.isBehind && exposure != kCovered) exposure = kUnderLine;
-          // The far border of a cut face that is seen from the side, and a smooth edge that goes on behind an
-          // outline.
-          if ((line.kind == VekHRVCutEdge || line.kind == VekHRVTangentEdge) && exposure == kFreeOnOneSide)
-            exposure = kCovered;
-          Add({number, first + k, first + k + 1, exposure}, stretches);
-        }
-      }
-    }
-  }
+// Where the lines of a tile lie on each other.
+class RasterImage::Overlaps {
+ public:
+  Overlaps(RasterImage& image, int tile)
+      : image_(image), left_(image.GetLeft(tile)), low_(image.GetLow(tile)) {}
 
-  // Where a hidden line comes right behind an outline, one side of it seems to be free for a few looks. So
-  // does its own side of an outline where it goes behind another body.
-  static void HideMoments(const RasterScene& scene, std::vector<Stretch>& stretches) {
-    constexpr int kMoment = 6, kMomentOfOutline = 48;
-    for (std::size_t i = 0; i < stretches.size(); ++i) {
-      Stretch& stretch = stretches[i];
-      const RasterLine& line = scene.lines[stretch.line];
-      const bool isOutline = line.kind == VekHRVSilhouette, begins = stretch.first == 0,
-                 ends = stretch.end == line.looks.back();
-      const int length = stretch.end - stretch.first;
-      if (stretch.exposure != kFreeOnOneSide || length >= (isOutline ? kMomentOfOutline : kMoment) ||
-          (isOutline && begins && ends))
-        continue;
-      auto isHidden = [&](std::size_t k) {
-        return k < stretches.size() && stretches[k].line == stretch.line &&
-               (isOutline || stretches[k].exposure == kCovered);
-      };
-      const bool beginsHidden = begins || (isHidden(i - 1) && stretches[i - 1].end == stretch.first),
-                 endsHidden = ends || (isHidden(i + 1) && stretches[i + 1].first == stretch.end);
-      if (beginsHidden && endsHidden) stretch.exposure = kCovered;
-    }
-  }
-
-  // ---- Lines on lines
-
-  // Borders of cut faces take their cells first, then other lines that are seen, minor outlines, what is free
-  // on one side only, and hidden lines.
-  enum Rank { kCut, kFirst, kMinorOutline, kHalfFree, kHidden, kNone };
-  // One along a smooth edge may run on the border of a face that is seen from the side, and that of a hole
-  // through a thin wall on the edge of the hole.
-  static bool IsMinorOutline(const RasterLine& line) {
-    constexpr int kShort = 24;
-    return line.isAlongSmoothEdge || line.isOnEdge ||
-           (line.kind == VekHRVSilhouette && line.looks.back() < kShort);
-  }
-  static Rank GetRank(const PlacedScene& body, const Stretch& stretch) {
-    switch (stretch.exposure) {
-      case kFree:
-        if (body.scene->lines[stretch.line].kind == VekHRVCutEdge) return kCut;
-        return IsMinorOutline(body.scene->lines[stretch.line]) ? kMinorOutline : kFirst;
-      case kFreeOnOneSide:
-        return kHalfFree;
-      case kCovered:
-        return body.showsHidden ? kHidden : kNone;
-      case kUnderLine:
-        break;
-    }
-    return kNone;
-  }
+  // The stretches of each body. Cuts bound areas: nothing covers them.
   void CoverStretches(const std::vector<int>& bodies, std::vector<std::vector<Stretch>>& all) const {
     int outlines = 0;  // the first one covers the others
     auto mayBeCovered = [&](std::size_t i, const Stretch& stretch) {
@@ -486,6 +464,32 @@ class RasterImage::Tile {
         all[i] = std::move(judged);
       }
     image_.GiveBack(std::move(marks));
+  }
+
+ private:
+  // Borders of cut faces take their cells first, then other lines that are seen, minor outlines, what is free
+  // on one side only, and hidden lines.
+  enum Rank { kCut, kFirst, kMinorOutline, kHalfFree, kHidden, kNone };
+  // One along a smooth edge may run on the border of a face that is seen from the side, and that of a hole
+  // through a thin wall on the edge of the hole.
+  static bool IsMinorOutline(const RasterLine& line) {
+    constexpr int kShort = 24;
+    return line.isAlongSmoothEdge || line.isOnEdge ||
+           (line.kind == VekHRVSilhouette && line.looks.back() < kShort);
+  }
+  static Rank GetRank(const PlacedScene& body, const Stretch& stretch) {
+    switch (stretch.exposure) {
+      case kFree:
+        if (body.scene->lines[stretch.line].kind == VekHRVCutEdge) return kCut;
+        return IsMinorOutline(body.scene->lines[stretch.line]) ? kMinorOutline : kFirst;
+      case kFreeOnOneSide:
+        return kHalfFree;
+      case kCovered:
+        return body.showsHidden ? kHidden : kNone;
+      case kUnderLine:
+        break;
+    }
+    return kNone;
   }
 
   // Where the line runs to in the image. Between the corners of a curve it turns evenly, so that two circles
@@ -545,7 +549,6 @@ class RasterImage::Tile {
   }
 
   RasterImage& image_;
-  std::unique_ptr<VekDepthBuffer> cells_;
   const int left_, low_;
 };
 
@@ -668,6 +671,41 @@ std::vector<RasterImage::Sight> RasterImage::LookThrough(double x, double y) con
 
 // ---- Lines ----
 
+void RasterImage::Add(const Stretch& look, std::vector<Stretch>& stretches) {
+  Stretch* last = stretches.empty() ? nullptr : &stretches.back();
+  if (last && last->line == look.line && last->end == look.first && last->exposure == look.exposure)
+    last->end = look.end;
+  else
+    stretches.push_back(look);
+}
+
+void RasterImage::HideMoments(const RasterScene& scene, std::vector<Stretch*> pieces) {
+  constexpr int kMoment = 6, kMomentOfOutline = 48;
+  std::sort(pieces.begin(), pieces.end(), [](const Stretch* a, const Stretch* b) {
+    return std::pair(a->line, a->first) < std::pair(b->line, b->first);
+  });
+  auto goesOn = [&](std::size_t next) {
+    return next < pieces.size() && pieces[next]->line == pieces[next - 1]->line &&
+           pieces[next]->first == pieces[next - 1]->end;
+  };
+  for (std::size_t first = 0, end = 0; first < pieces.size(); first = end) {
+    const Exposure exposure = pieces[first]->exposure;
+    for (end = first + 1; goesOn(end) && pieces[end]->exposure == exposure;) ++end;
+    const RasterLine& line = scene.lines[pieces[first]->line];
+    const bool isOutline = line.kind == VekHRVSilhouette, begins = pieces[first]->first == 0,
+               ends = pieces[end - 1]->end == line.looks.back();
+    const int length = pieces[end - 1]->end - pieces[first]->first;
+    if (exposure != kFreeOnOneSide || length >= (isOutline ? kMomentOfOutline : kMoment) ||
+        (isOutline && begins && ends))
+      continue;
+    auto isHidden = [&](std::size_t piece) { return isOutline || pieces[piece]->exposure == kCovered; };
+    const bool beginsHidden = begins || (first > 0 && goesOn(first) && isHidden(first - 1)),
+               endsHidden = ends || (goesOn(end) && isHidden(end));
+    if (beginsHidden && endsHidden)
+      for (std::size_t piece = first; piece < end; ++piece) pieces[piece]->exposure = kCovered;
+  }
+}
+
 std::vector<RasterImage::Seen> RasterImage::FindWhatIsSeen() {
   struct InTile {  // of each of its bodies
     std::vector<std::vector<Stretch>> stretches;
@@ -678,8 +716,21 @@ std::vector<RasterImage::Seen> RasterImage::FindWhatIsSeen() {
     const std::vector<int>& bodies = bodiesOfTiles_[number];
     if (bodies.empty()) return;
     const std::shared_ptr<Tile> tile = GetTile(number);
-    tiles[number].stretches = tile->FindStretches(bodies);
-    for (int body : bodies) tiles[number].markers.push_back(tile->ListMarkers(bodies_[body]));
+    for (int body : bodies) {
+      tiles[number].stretches.push_back(tile->ListStretches(bodies_[body]));
+      tiles[number].markers.push_back(tile->ListMarkers(bodies_[body]));
+    }
+  });
+  std::vector<std::vector<Stretch*>> pieces(bodies_.size());
+  for (std::size_t tile = 0; tile < tiles.size(); ++tile)
+    for (std::size_t i = 0; i < bodiesOfTiles_[tile].size(); ++i)
+      for (Stretch& stretch : tiles[tile].stretches[i]) pieces[bodiesOfTiles_[tile][i]].push_back(&stretch);
+  ForEach(static_cast<int>(bodies_.size()), 16, [&](int body) {
+    if (bodies_[body].scene) HideMoments(*bodies_[body].scene, std::move(pieces[body]));
+  });
+  ForEach(static_cast<int>(tiles.size()), 1, [&](int number) {
+    const std::vector<int>& bodies = bodiesOfTiles_[number];
+    if (!bodies.empty()) Overlaps(*this, number).CoverStretches(bodies, tiles[number].stretches);
   });
 
   std::vector<Seen> seen(bodies_.size());

@@ -49,6 +49,7 @@ class RasterImage {
 
  private:
   class Tile;
+  class Overlaps;
   struct Mark;
   class Marks;
   enum Exposure { kFree, kFreeOnOneSide, kCovered, kUnderLine };
@@ -62,11 +63,17 @@ class RasterImage {
   int FindTile(double x, double y) const {
     return static_cast<int>(y) / tileHeight_ * columns_ + static_cast<int>(x) / tileWidth_;
   }
+  int GetLeft(int tile) const { return tile % columns_ * tileWidth_; }
+  int GetLow(int tile) const { return tile / columns_ * tileHeight_; }
   void SortIntoTiles();
   std::shared_ptr<Tile> GetTile(int number);
   std::unique_ptr<VekDepthBuffer> TakeCells();
   std::unique_ptr<Marks> TakeMarks();
   void GiveBack(std::unique_ptr<Marks> marks);
+  static void Add(const Stretch& look, std::vector<Stretch>& stretches);
+  // Where a hidden line comes right behind an outline, one side of it seems to be free for a few looks. So
+  // does its own side of an outline where it goes behind another body. Takes all stretches of a body.
+  static void HideMoments(const RasterScene& scene, std::vector<Stretch*> pieces);
   std::vector<Run> JoinRuns(const PlacedScene& body, std::vector<Stretch> stretches) const;
 
   int width_, height_, columns_, rows_;  // the latter two of tiles

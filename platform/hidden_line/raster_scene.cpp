@@ -155,6 +155,7 @@ class SceneBuilder {
     const float* vertices = mesh.vertices.data();
     const std::vector<int> corners = face.ListTriangles();
     const std::vector<double> turns = FindTurns(mesh, corners, scene_.roundFaces[number]);
+    const Scene::Side ofFace = FindSide(scene_.roundFaces[number]);
     std::vector<int> points(areas_.empty() ? mesh.vertices.size() / 3 : 0, -1);  // of the scene, where known
     std::vector<Vec> triangle(3);
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
@@ -162,7 +163,7 @@ class SceneBuilder {
       const Vec normal = FindNormal(mesh, &corners[i], triangle[0], triangle[1], triangle[2]);
       auto turnOf = [&](int corner) { return turns[corners[i + corner] / 3]; };
       const std::optional<Scene::Side> side =
-          turns.empty() ? Scene::kUnknown : FindSide(turnOf(0), turnOf(1), turnOf(2));
+          turns.empty() ? ofFace : FindSide(turnOf(0), turnOf(1), turnOf(2));
       if (!side) {
         const Halves halves =
             Part(triangle, [&](const Vec& corner) { return turnOf(&corner - triangle.data()); });
@@ -181,11 +182,16 @@ class SceneBuilder {
       }
     }
   }
+  static Scene::Side FindSide(Scene::RoundFace kind) {
+    if (kind == Scene::kLooksToEye) return Scene::kToEye;
+    return kind == Scene::kLooksAway ? Scene::kAway : Scene::kUnknown;
+  }
   // Null when it turns away within the triangle.
   static std::optional<Scene::Side> FindSide(double a, double b, double c) {
-    if (std::min({a, b, c}) > 0) return Scene::kToEye;
-    if (std::max({a, b, c}) < 0) return Scene::kAway;
-    return {};
+    const auto [low, high] = std::minmax({a, b, c});
+    if (low < 0 && high > 0) return {};
+    if (low == high && low == 0) return Scene::kUnknown;
+    return high > 0 ? Scene::kToEye : Scene::kAway;
   }
 
   void AddPart(const std::vector<Vec>& part, int face, const Vec& normal, Scene::Side side) {
@@ -202,17 +208,26 @@ class SceneBuilder {
   // best where it turns away.
   std::vector<double> FindTurns(const VekFaceMesh& mesh, const std::vector<int>& corners,
                                 Scene::RoundFace& kind) const {
+    if (mesh.normals.size() == 3) kind = Scene::kPlane;
     if (mesh.normals.size() != mesh.vertices.size()) return {};
     const Vec eye = Vec{place_->x.z, place_->y.z, place_->z.z}.Unit() * (IsMirrored() ? -1 : 1);
     std::vector<double> turns;
-    for (std::size_t i = 0; i < mesh.normals.size(); i += 3)
-      turns.push_back(Vec{mesh.normals[i], mesh.normals[i + 1], mesh.normals[i + 2]} * eye);
+    for (std::size_t i = 0; i < mesh.normals.size(); i += 3) {
+      const double turn = Vec{mesh.normals[i], mesh.normals[i + 1], mesh.normals[i + 2]} * eye;
+      turns.push_back(std::abs(turn) < Scene::kSideways ? 0 : turn);
+    }
     const auto [low, high] = std::minmax_element(turns.begin(), turns.end());
     if (turns.empty()) return {};
-    if ((*low > 0 || *high < 0) && !MayHoldUprightPart(turns, corners)) kind = Scene::kLooksOneWay;
-    if (*low >= 0 || *high <= 0) return {};
-    if (StandsUpright(mesh, std::max(-*low, *high))) kind = Scene::kStandsUpright;
-    if (kind == Scene::kStandsUpright) return {};
+    if (*low <= 0 && *high >= 0 && StandsUpright(mesh, std::max(-*low, *high))) {
+      kind = Scene::kStandsUpright;
+      return {};
+    }
+    if (*low >= 0 || *high <= 0) {
+      const bool isKnown = mesh.hasExactNormals ? !HoldsUprightPart(turns, corners)
+                                                : *low * *high > 0 && !MayHoldUprightPart(turns, corners);
+      if (isKnown) kind = *high > 0 ? Scene::kLooksToEye : Scene::kLooksAway;
+      return {};
+    }
 
     // Sides that one triangle has, by their lower corner.
     std::vector<int> first(turns.size() + 1), others(corners.size());
@@ -247,8 +262,15 @@ class SceneBuilder {
     const bool hasInnerPoints = std::count(isOnBorder.begin(), isOnBorder.end(), false) > 0;
     return hasInnerPoints ? turns : std::vector<double>();
   }
-  // Such a part has two neighbours that hardly lean. One alone is the tip of a narrow triangle, which bends
-  // the normal there.
+  // With exact normals.
+  static bool HoldsUprightPart(const std::vector<double>& turns, const std::vector<int>& corners) {
+    auto isUpright = [&](std::size_t corner) { return turns[corners[corner] / 3] == 0; };
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3)
+      if (isUpright(i) && isUpright(i + 1) && isUpright(i + 2)) return true;
+    return false;
+  }
+  // Normals that come of triangles lean there like those of its neighbours: it has two that hardly do. One
+  // alone is the tip of a narrow triangle, which bends the normal there.
   static bool MayHoldUprightPart(const std::vector<double>& turns, const std::vector<int>& corners) {
     constexpr double kClearly = 0.3;
     auto leansClearly = [&](std::size_t corner) { return std::abs(turns[corners[corner] / 3]) > kClearly; };
@@ -449,28 +471,43 @@ void ClassifyLines(Scene& scene, bool keepsWires) {
   });
 }
 
+// Where a hollow turns away, as the fillet at the foot of a boss, material stands before it: what looks to
+// the eye lies behind what doesn't.
+bool IsHollow(const TriangleMesh& mesh, const TriangleMesh::Edge& edge, bool isLeftToEye) {
+  constexpr double kClearly = 0.5;
+  const std::vector<Vec>& points = mesh.GetPoints();
+  const Vec along = (points[edge.to] - points[edge.from]).Unit();
+  auto findCorner = [&](int triangle) {  // the one that is not on the edge
+    for (int corner : mesh.GetTriangles()[triangle].corners)
+      if (corner != edge.from && corner != edge.to) return points[corner] - points[edge.from];
+    return Vec();
+  };
+  const Vec way = findCorner(isLeftToEye ? edge.left : edge.right) -
+                  findCorner(isLeftToEye ? edge.right : edge.left),
+            across = way - along * (way * along);
+  return across.z < -kClearly * across.Length();
+}
+
 // Where the body turns away from the eye, or, behind that, another face is seen from the side.
 enum OutlineKind { kNoOutline, kTurnsAway, kTurnsBehind };
 OutlineKind FindOutline(const Scene& scene, const TriangleMesh::Edge& edge) {
-  constexpr double kSideways = 1e-4;  // whatever rounding makes of it
+  constexpr double kSideways = Scene::kSideways;
   const TriangleMesh& mesh = scene.mesh;
   if (edge.left < 0 || edge.right < 0) return kNoOutline;
   const std::vector<TriangleMesh::Triangle>& triangles = mesh.GetTriangles();
   const int face = triangles[edge.left].face;
   const bool isBetweenFaces = face != triangles[edge.right].face;
-  if (!isBetweenFaces && scene.roundFaces[face] == Scene::kLooksOneWay) return kNoOutline;
   auto getTurn = [&](int triangle) {
-    return scene.roundFaces[triangles[triangle].face] == Scene::kStandsUpright ? 0
-                                                                               : mesh.GetNormal(triangle).z;
+    if (scene.sides[triangle] != Scene::kUnknown) return double(scene.sides[triangle]);
+    if (scene.roundFaces[triangles[triangle].face] == Scene::kStandsUpright) return 0.0;
+    return mesh.GetNormal(triangle).z;
   };
-  auto isToEye = [&](int triangle) {
-    const Scene::Side side = scene.sides[triangle];
-    return side == Scene::kUnknown ? getTurn(triangle) > kSideways : side == Scene::kToEye;
-  };
-  if (scene.sides[edge.left] != Scene::kUnknown || scene.sides[edge.right] != Scene::kUnknown)
-    return isToEye(edge.left) == isToEye(edge.right) ? kNoOutline : kTurnsAway;
   const auto [low, high] = std::minmax({getTurn(edge.left), getTurn(edge.right)});
-  if (high > kSideways) return low > kSideways ? kNoOutline : kTurnsAway;
+  if (high > kSideways) {
+    if (low > kSideways) return kNoOutline;
+    const bool isLeftToEye = getTurn(edge.left) > kSideways;
+    return !isBetweenFaces && IsHollow(mesh, edge, isLeftToEye) ? kTurnsBehind : kTurnsAway;
+  }
   return isBetweenFaces && high > -kSideways && low < -kSideways ? kTurnsBehind : kNoOutline;
 }
 

@@ -50,6 +50,9 @@ struct RasterScene {
     Box box;
   };
 
+  // How much a face that is seen edge on may lean, whatever rounding makes of it.
+  static constexpr double kSideways = 1e-4;
+
   int CountSolids() const { return primitives.empty() ? 0 : primitives.back().solid + 1; }
   // Where a line is looked at for that time; between two looks it goes straight on.
   Vec GetPoint(const Line& line, double look) const;
@@ -64,7 +67,7 @@ struct RasterScene {
   std::vector<Side> sides;
   // By primitive. Single triangles may tell otherwise: those of a face that is seen from the side all over
   // lean to and fro, and in a narrow cone some are folded.
-  enum RoundFace : char { kMayTurnAway, kLooksOneWay, kStandsUpright };
+  enum RoundFace : char { kMayTurnAway, kLooksToEye, kLooksAway, kStandsUpright, kPlane };
   std::vector<RoundFace> roundFaces;
   std::vector<ShownPrimitive> primitives;
   std::vector<Line> lines;

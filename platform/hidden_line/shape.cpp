@@ -18,6 +18,9 @@
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <cmath>
+#include <optional>
+#include <set>
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/smoothness.h"
@@ -148,7 +151,8 @@ class ShapeReader {
         uses_(shape.uses_),
         faces_(shape.faces_),
         edgeMap_(shape.edgeCells_),
-        faceMap_(shape.faceCells_) {}
+        faceMap_(shape.faceCells_),
+        crossesItself_(shape.crossesItself_) {}
 
   void Read(const TopoDS_Shape& shape) {
     List(shape, -1);
@@ -395,8 +399,13 @@ class ShapeReader {
       for (int edge : faces_[face].edges)
         if (edges_[edge].isDrawn && edges_[edge].useCount > 0 && !edges_[edge].isSolid)
           return OpenLump(faces);
+    const std::set<int> depths = FindDepths(faces);
+    const bool isInwards = !depths.empty() && *depths.begin() < 0;
+    crossesItself_ = crossesItself_ || depths.size() > 1;
+    // Inside out in places, it has no inside that hides anything.
+    if (isInwards && *depths.rbegin() >= 0) return OpenLump(faces);
     for (int face : faces) faces_[face].isSolid = true;
-    if (IsInsideOut(faces)) TurnOver(faces);
+    if (isInwards) TurnOver(faces);
     for (int face : faces)
       if (faces_[face].surface.FoldsBack()) OpenFace(faces_[face]);
   }
@@ -412,61 +421,71 @@ class ShapeReader {
       for (int edge : faces_[face].edges) edges_[edge].isSolid = false;
   }
 
-  bool IsInsideOut(const std::vector<int>& faces) const {
-    // Any lines do that run through the body and rarely along a symmetry of it. Through the middle of what
-    // encloses a bent body many miss it. Two of them have to agree: on a wavy face a line may seem to meet
-    // one of two places only.
-    constexpr int kAttempts = 16;
-    int lead = 0;
-    for (int attempt = 0; attempt < kAttempts && std::abs(lead) < 2; ++attempt) {
-      const Vec through = FindPointOn(faces[attempt * faces.size() / kAttempts], attempt);
-      const Vec direction = Vec{0.531 + 0.1 * attempt, 0.7717 - 0.07 * attempt, 0.3493}.Unit();
-      lead += FindSide(faces, through, direction);
+  // How much deeper in the lump edges lie than their faces say: 0 as a rule, below that where normals point
+  // inwards. They differ when the lump crosses itself, as a loft does that rises over its end on the way
+  // there.
+  std::set<int> FindDepths(const std::vector<int>& faces) const {
+    constexpr int kAttempts = 64;
+    const bool mayCrossItself =
+        std::any_of(faces.begin(), faces.end(), [&](int face) { return IsFree(faces_[face]); });
+    std::vector<int> edges;
+    for (int face : faces) {
+      if (mayCrossItself && !IsFree(faces_[face])) continue;
+      std::copy_if(faces_[face].edges.begin(), faces_[face].edges.end(), std::back_inserter(edges),
+                   [&](int edge) { return edges_[edge].useCount == 2; });
     }
-    return lead > 0;
+    std::set<int> depths;
+    for (int attempt = 0; attempt < kAttempts && !edges.empty(); ++attempt) {
+      const Edge& edge = edges_[edges[attempt * edges.size() / kAttempts]];
+      if (const std::optional<int> depth = FindDepthAt(edge, attempt, faces)) depths.insert(*depth);
+      if (!mayCrossItself && !depths.empty()) break;
+    }
+    return depths;
   }
 
-  // The first face that a line meets must look towards its start, the last one away. 1 when it is the other
-  // way round, -1 when it is right, 0 when this line cannot tell.
-  int FindSide(const std::vector<int>& faces, const Vec& through, const Vec& direction) const {
+  // Null when nothing can be told there.
+  std::optional<int> FindDepthAt(const Edge& edge, int attempt, const std::vector<int>& faces) const {
+    constexpr double kShare = 1e-3, kFarthest = 0.01;
+    const double length = edge.to - edge.from, t = edge.from + std::fmod(0.37 + 0.618 * attempt, 1) * length;
+    const Vec along = edge.curve.Derivative(t);
+    const Use* uses = &uses_[edge.firstUse];
+    Vec normals[2], inwards[2];
+    for (int i : {0, 1}) {
+      normals[i] = uses[i].normal.At(t);
+      inwards[i] = (normals[i] ^ along).Unit() * (uses[i].isToLeft ? 1 : -1);
+    }
+    // The spot lies on the wider side of the edge, where neither face is near: in the material of a hollow
+    // one.
+    const bool isHollow = inwards[0] * normals[1] > 0;
+    const Vec away = ((normals[0] + normals[1]) * (isHollow ? -1 : 1) - (inwards[0] + inwards[1])).Unit();
+    const Vec spot = edge.curve.At(t) +
+                     away * (std::min(kShare * along.Length() * length, kFarthest) + 2 * edge.tolerance);
+    // Two lines have to agree. They rarely run along a symmetry of the body.
+    const std::optional<int> depth = CountAround(spot, away + Vec{0.053, 0.098, -0.035}, faces);
+    if (!depth || depth != CountAround(spot, away + Vec{-0.083, 0.03, 0.075}, faces)) return {};
+    return *depth - (isHollow ? 1 : 0);
+  }
+
+  // How many times faces enclose a point, told by those that a line from there meets. Null when it meets a
+  // border.
+  std::optional<int> CountAround(const Vec& point, const Vec& direction,
+                                 const std::vector<int>& faces) const {
+    int depth = 0;
     std::vector<Hit> hits;
-    double first = 1e300, last = -1e300, atFirst = 0, atLast = 0;
-    int count = 0;
     for (int position : faces) {
       const Face& face = faces_[position];
       const Frame back = face.place.Inverted();
       hits.clear();
-      face.surface.FindHits(back.Place(through), back.Turn(direction), hits);
+      face.surface.FindHits(back.Place(point), back.Turn(direction), hits);
       for (const Hit& hit : hits) {
+        if (hit.distance < 0) continue;
         const Region::Place place = face.Locate(hit.parameters, 1e-6);
-        if (place == Region::kBorder) return 0;
+        if (place == Region::kBorder) return {};
         if (place == Region::kOutside) continue;
-        ++count;
-        const double towards = face.place.Turn(hit.normal) * direction * face.outwards;
-        if (hit.distance < first) {
-          first = hit.distance;
-          atFirst = towards;
-        }
-        if (hit.distance > last) {
-          last = hit.distance;
-          atLast = towards;
-        }
+        depth += face.place.Turn(hit.normal) * direction * face.outwards > 0 ? 1 : -1;
       }
     }
-    if (count % 2 == 1 || atFirst * atLast >= 0) return 0;
-    return atFirst > 0 ? 1 : -1;
-  }
-
-  // A little within one of its edges, or close to there where it bends; on a seam itself.
-  Vec FindPointOn(int face, int attempt) const {
-    const std::vector<int>& list = faces_[face].edges;
-    const Edge& edge = edges_[list[attempt % list.size()]];
-    const double t = edge.from + 0.37 * (edge.to - edge.from), step = 0.01 * (edge.to - edge.from);
-    const Use *first = uses_.data() + edge.firstUse, *end = first + edge.useCount;
-    const Use* use = std::find_if(first, end, [&](const Use& use) { return use.face == face; });
-    if (use == end) return edge.curve.At(t);
-    const Vec toLeft = use->normal.At(t) ^ edge.curve.Derivative(t);
-    return edge.curve.At(t) + toLeft * (use->isToLeft ? step : -step);
+    return depth;
   }
 
   void TurnOver(const std::vector<int>& faces) {
@@ -490,6 +509,7 @@ class ShapeReader {
   std::vector<Use>& uses_;
   std::vector<Face>& faces_;
   TopTools_IndexedMapOfShape &edgeMap_, &faceMap_;
+  bool& crossesItself_;
   std::vector<FaceCells> cells_;
   int lumpCount_ = 0;
 };

@@ -62,6 +62,8 @@ class Shape {
   const std::vector<Edge>& GetEdges() const { return edges_; }
   const std::vector<Face>& GetFaces() const { return faces_; }
   const Use* GetUses(const Edge& edge) const { return uses_.data() + edge.firstUse; }
+  // Whether its edges may go into faces of its own.
+  bool CrossesItself() const { return crossesItself_; }
   // Of shapes that come from the kernel, as they stand in them.
   TopoDS_Shape GetEdgeCell(int position) const { return edgeCells_(position + 1).Moved(way_); }
   TopoDS_Shape GetFaceCell(int position) const { return faceCells_(position + 1).Moved(way_); }
@@ -76,6 +78,7 @@ class Shape {
   std::vector<Face> faces_;
   TopTools_IndexedMapOfShape edgeCells_, faceCells_;
   TopLoc_Location way_;
+  bool crossesItself_ = false;
 };
 
 }  // namespace vek::hlr

@@ -161,6 +161,19 @@ double Surface::DistanceTo(const Vec& p) const {
   }
 }
 
+bool Surface::MayMeet(const Vec& from, const Vec& to, double margin) const {
+  if (kind_ == kFree) return free_->MayMeet(from, to, margin);
+  const double p = DistanceTo(from), q = DistanceTo(to);
+  if ((p < 0) != (q < 0)) return true;
+  // Between two points on one side of a round surface the way comes nearer to it.
+  double radius = 1e300;
+  if (kind_ == kCylinder || kind_ == kSphere) radius = radius_;
+  if (kind_ == kCone) radius = std::min(Length2(from), Length2(to));
+  if (kind_ == kTorus) radius = std::min(second_, radius_ - second_);
+  const double half = (to - from).Length() / 2, nearer = half < radius ? half * half / radius : half;
+  return std::min(std::abs(p), std::abs(q)) <= margin + nearer;
+}
+
 // ---- Hits ----
 
 void Surface::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits, double reach) const {

@@ -54,8 +54,12 @@ class FreeForm {
   virtual void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const = 0;
   const Box& GetSpace() const { return space_; }
   bool FoldsBack() const { return foldsBack_; }
-  bool MayMeet(const Box& box) const {
-    return parts_.Search([&](const Box& part) { return part.Meets(box); }, [](int) { return true; });
+  // Whether a point is no farther away than the tolerance. May say no where that would take long to find out.
+  virtual bool IsNear(const Vec& /*point*/, double /*tolerance*/) const { return false; }
+  // False when it stays farther than the margin from the straight way between two points.
+  virtual bool MayMeet(const Vec& from, const Vec& to, double margin) const {
+    const LineTest test(from, to - from, 0, 1);
+    return parts_.Search([&](const Box& part) { return test(part.Grown(margin)); }, [](int) { return true; });
   }
 
  protected:
@@ -108,15 +112,16 @@ class Surface {
   // Whether the half of a plane or cylinder that looks in a direction lies there from all that is between the
   // points, farther than the tolerance. `where` receives the parameters that stand before them.
   bool StandsBefore(const std::vector<Vec>& points, const Vec& direction, double tolerance, Box& where) const;
-  // How far a point is from the surface, below 0 on the side against the normal; 0 for a free surface, which
-  // does not know.
-  double DistanceTo(const Vec& point) const;
+  // Whether a point is no farther away than the tolerance. May say no of a free surface.
+  bool IsNear(const Vec& point, double tolerance) const {
+    return free_ ? free_->IsNear(point, tolerance) : std::abs(DistanceTo(point)) <= tolerance;
+  }
+  // False when it stays farther than the margin from the straight way between two points.
+  bool MayMeet(const Vec& from, const Vec& to, double margin) const;
   // Where the surface has a point that should lie on it, but may be a little off. Free ones go by parameters.
   Vec PointFor(const Vec& point, const Vec& parameters) const {
     return free_ ? free_->PointFor(point, parameters) : point - NormalOf(point) * DistanceTo(point);
   }
-  // Of a free surface; others are not asked.
-  bool MayMeet(const Box& box) const { return !free_ || free_->MayMeet(box); }
   // Somewhere it is inside out: so it is where a profile was swept along a way that bends more tightly than
   // the profile is wide.
   bool FoldsBack() const { return free_ && free_->FoldsBack(); }
@@ -127,6 +132,8 @@ class Surface {
   Vec NormalBeside(const Vec& point, const Vec& parameters, const Vec& step) const;
 
  private:
+  // How far a point is from the surface, below 0 on the side against the normal; not for free ones.
+  double DistanceTo(const Vec& point) const;
   void FindTorusHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
   void FindTorusOutlines(const Vec& direction, std::vector<Outline>& outlines) const;
 

@@ -371,6 +371,7 @@ VEK_HANDLES(Vek3DBoundingGP);
 struct VekFaceMesh {
   std::vector<float> vertices, normals;
   std::vector<int> triangles, strips, stripSizes, fans, fanSizes;
+  bool hasExactNormals = false;  // those of the surface: triangles tell them only roughly
   // All indices lead to vertices: readers follow them without looking.
   bool IsSound() const;
   // The offsets of the three corners of each triangle, strips and fans taken apart.

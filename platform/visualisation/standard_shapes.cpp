@@ -221,7 +221,9 @@ class VekBodyShape : public VekExtIVisu {
     for (VekTessellation::Face& face : tessellation.faces) {
       if (face.triangles.empty()) continue;
       for (int& corner : face.triangles) corner *= 3;
-      Add(*rep, *face.face, new Vek3DFaceGP({face.vertices, face.normals, face.triangles, {}, {}, {}, {}}),
+      Add(*rep, *face.face,
+          new Vek3DFaceGP(
+              {face.vertices, face.normals, face.triangles, {}, {}, {}, {}, face.hasExactNormals}),
           faces);
     }
     for (const VekTessellation::Edge& edge : tessellation.edges) {

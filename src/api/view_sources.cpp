@@ -140,8 +140,8 @@ static bool ShowTheSame(const VekIDftGenView_var& a, const VekIDftGenView_var& b
 }
 
 HRESULT VekEDftGenViewModification::ChangeCreationOrigin(bool* associated, VekIDftView* target, bool update) {
+  if (associated) *associated = false;
   if (!associated || !target) return E_INVALIDARG;
-  *associated = false;
   const VekIDftGenView_var own = GetImpl(0), other = VekGetGenerated<VekIDftGenView>(target);
   const VekIDftGenViewLinks_var from = LinksOf(own), to = LinksOf(other);
   const VekIPrdObject_var root = RootOf(from), otherRoot = RootOf(to);

@@ -224,6 +224,8 @@ VekIDftHRVStabilizer* VekDrwHRVComputer::GetStabilizer(const Source& source) {
   VekMathTransformation placement = slice_->toView * body.placement;
   factory_->CreateHRVStabilizerInView(body.owner, &placement, static_cast<int>(source.group),
                                       stabilizer.Receive());
-  if (stabilizer && source.drawnBy) stabilizer->SetSectionData(source.drawnBy, source.isCut);
+  // Where nothing but cut faces is shown, their lines count as whole ones, as in exact views.
+  const bool showsUncut = slice_->kind != VekDrwHRVSlice::kSectionCut;
+  if (stabilizer && source.drawnBy) stabilizer->SetSectionData(source.drawnBy, source.isCut && showsUncut);
   return stabilizer;
 }

@@ -22,6 +22,9 @@ class Polyline {
 
   const std::vector<VekMathPoint2D>& GetPoints() const { return points_; }
   double GetLength() const { return ends_.empty() ? 0 : ends_.back(); }
+  void Move(const VekMathVector2D& way) {
+    for (VekMathPoint2D& point : points_) point = point + way;
+  }
 
   // Segments count from 0. `start` and `end` are lengths along the whole.
   struct Segment {

@@ -76,7 +76,7 @@ void ChangeRecorder::CreateElementOfThread(const ItemOrigin& item, bool isDelete
   if (!isDeleted) RecordProperties(made, item, values);
   element->SetThreadStabilizer(item.thread);
   if (isDeleted) element->SetDeleted(1);
-  element->SetStyle(item.IsHidden() * VekGenItemMappingElt::kHidden +
+  element->SetStyle(item.isHidden * VekGenItemMappingElt::kHidden +
                     item.IsFromSection() * VekGenItemMappingElt::kFromSection);
   elements_.Enter(made);
 }
@@ -96,7 +96,7 @@ void ChangeRecorder::CreateLightElement(const ItemOrigin& item, bool isDeleted,
   if (item.isFromK1) element->SetFromK1();
   if (RecordProvenance(*element, item) == E_FAIL) return elements_.TakeBack(made);
   if (isDeleted) element->SetDeleted(1);
-  if (item.IsHidden()) element->SetHidden();
+  if (item.isHidden) element->SetHidden();
   if (item.IsFromSection()) element->SetFromSection();
   if (item.isFromFillet) element->SetFromFillet();
   if (item.outlineSide) element->SetOutlineSide(item.outlineSide);

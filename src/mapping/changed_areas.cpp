@@ -4,7 +4,6 @@
 
 #include "interfaces/early_objects.h"
 #include "platform/drafting/broken_view.h"
-#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
 #include "platform/products/structure.h"
@@ -15,16 +14,13 @@ void ChangedAreas::Forget() {
   edition_ = 0;
 }
 
-// A break moves everything behind it: what the user changed is known by where it would lie without one. An
-// area never runs across a break, so its middle tells the way for all of it.
 static Contours Unbreak(Contours contours, const VekIView_var& view) {
   VekMathBox2D box;
   for (const VekMathPoint2D& point : contours.front()) box.AddPoint(point);
   const VekMathPoint2D middle = box.GetLow() + (box.GetHigh() - box.GetLow()) * 0.5;
-  VekMathPoint2D unbroken;
-  if (FAILED(GetPointInUnbreakView(view, middle, unbroken))) return contours;
+  const VekMathVector2D way = VekGetWayBack(view, middle);
   for (std::vector<VekMathPoint2D>& contour : contours)
-    for (VekMathPoint2D& point : contour) point = point + (unbroken - middle);
+    for (VekMathPoint2D& point : contour) point = point + way;
   return contours;
 }
 
@@ -90,7 +86,7 @@ VekISpecObject_var ChangedAreas::CreateElement(const VekIDrawShape_var& area,
   constexpr unsigned char kPlain = 0;
   const VekIView_var view = elements_.GetView();
   const VekIGenerSpec_var parameters = view;
-  const Contours drawn = ReadContours(*area), contours = Unbreak(drawn, view);
+  const Contours contours = Unbreak(ReadContours(*area), view);
   const VekISpecObject_var made = elements_.Make("LigthGenItemMappingElt");
   const VekGenItemMappingElt2_var element = made;
   if (!element) return nullptr;
@@ -98,7 +94,7 @@ VekISpecObject_var ChangedAreas::CreateElement(const VekIDrawShape_var& area,
   VekPartAreas& part = AreasOf(place);
   if (!part.HasLines()) part.SetLines(FindLinesAt(place));
   VekBody_var body;
-  VekListPtrVekFace faces = part.FindFacesAround(drawn.front(), body);
+  VekListPtrVekFace faces = part.FindFacesAround(contours.front(), body);
   VekFace* shown = FindFace(body, VekIAreaOfFace_var(area)->GetFaceTag());
   if (shown) {
     faces.InsertAt(1, shown);

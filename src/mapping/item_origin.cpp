@@ -30,7 +30,7 @@ static VekISpecObject_var ThreadOf(const VekIDrawItem_var& item) {
 
 ItemOrigin::ItemOrigin(const VekIDrawItem_var& item, const VekIView_var& view)
     : item(item),
-      showMode(item->GetShowMode()),
+      isHidden(item->GetShowMode() == VekDrwHidden),
       isFromFillet(item->IsFromFillet() != 0),
       sectionData(item->GetSectionData()),
       viewOperator(GetHLROperatorFromGenItem(item)),
@@ -74,12 +74,12 @@ VekMappingElementIndex::Origin ItemOrigin::GetIndexed() const {
 namespace {
 
 template <class Element>
-bool IsSameVisibility(Element& element, char showMode) {
-  return showMode == (SUCCEEDED(element.IsHidden()) ? VekDrwHidden : VekDrwVisible);
+bool IsSameVisibility(Element& element, const ItemOrigin& item) {
+  return SUCCEEDED(element.IsHidden()) == item.isHidden;
 }
 template <class Element>
-bool IsSameSight(Element& element, char showMode, bool isFromSection) {
-  return IsSameVisibility(element, showMode) && SUCCEEDED(element.IsFromSection()) == isFromSection;
+bool IsSameSight(Element& element, const ItemOrigin& item) {
+  return IsSameVisibility(element, item) && SUCCEEDED(element.IsFromSection()) == item.IsFromSection();
 }
 
 template <class Cell>
@@ -98,7 +98,7 @@ bool StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item) {
   if (SUCCEEDED(element.IsDeleted())) return false;
   VekISpecObject_var thread;  // of one place: each has links of its own
   return SUCCEEDED(element.GetThreadStabilizer(thread.Receive())) && thread == item.thread &&
-         IsSameSight(element, item.showMode, item.IsFromSection());
+         IsSameSight(element, item);
 }
 
 bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item) {
@@ -114,10 +114,10 @@ bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item) {
   const bool isSameFillet =
       FAILED(element.IsMigrated()) || SUCCEEDED(element.IsFromFillet()) == item.isFromFillet;
   if (item.edges.Size())  // also where the border of a cut is in line with them
-    return ShareOne(edges, item.edges) && IsSameVisibility(element, item.showMode) && isSameFillet &&
+    return ShareOne(edges, item.edges) && IsSameVisibility(element, item) && isSameFillet &&
            (FAILED(element.IsFromWireOnly()) || !item.faces.Size());
   if (faces.Size() && !item.viewOperator) {
-    const bool isSameSight = IsSameSight(element, item.showMode, item.IsFromSection()) && isSameFillet;
+    const bool isSameSight = IsSameSight(element, item) && isSameFillet;
     if (!AreSame(faces, item.faces) || !isSameSight) return false;
     if (!VekIsSameOutlineSide(element.GetOutlineSide(), item.outlineSide)) return false;
     if (edges.Size()) element.ResetProvFaces();

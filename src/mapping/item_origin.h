@@ -8,7 +8,6 @@
 struct ItemOrigin {
   ItemOrigin(const VekIDrawItem_var& item, const VekIView_var& view);
 
-  bool IsHidden() const { return showMode == VekDrwHidden; }
   bool IsFromSection() const { return sectionData != nullptr; }
   // Items of a quick detail are known by their operator alone.
   bool IsTraceable() const;
@@ -16,7 +15,7 @@ struct ItemOrigin {
   VekMappingElementIndex::Origin GetIndexed() const;
 
   VekIDrawItem_var item;
-  char showMode;
+  bool isHidden;
   bool isFromFillet, isFromK1 = false;
   VekISpecObject_var sectionData, viewOperator, thread;
   VekIDftLinkableObject_var place;

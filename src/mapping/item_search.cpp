@@ -45,18 +45,19 @@ struct ItemFilter {
   bool IsOfSameFillet(VekIDrawItem& item) const {
     return ignoresFillets || (item.IsFromFillet() != 0) == isFromFillet;
   }
+  // Lines that a 3D source gave other looks, such as bend lines, bear no visibility.
+  bool IsOfSameVisibility(VekIDrawItem& item) const {
+    const bool takesUnmarked = !isHidden && (version >= kShowsBendLines || Switch::DRW_EXHIBIT_GME_BENDLINES);
+    const char mode = item.GetShowMode();
+    return mode == (isHidden ? VekDrwHidden : VekDrwVisible) || (takesUnmarked && mode == VekDrwUnmarked);
+  }
   bool Accepts(VekIDrawItem& item) const {
-    return item.GetShowMode() == (isHidden ? VekDrwHidden : VekDrwVisible) &&
-           (item.GetSectionData() != nullptr) == isFromSection && IsOfSameFillet(item);
+    return IsOfSameVisibility(item) && (item.GetSectionData() != nullptr) == isFromSection &&
+           IsOfSameFillet(item);
   }
   // Of items found by an edge. Where the border of a cut is in line with the edge, one item stands for both.
-  // Bend lines bear no visibility.
   bool AcceptsEdge(VekIDrawItem& item) const {
-    bool takesBendLines = !isHidden && (version >= kShowsBendLines || Switch::DRW_EXHIBIT_GME_BENDLINES);
-    char mode = item.GetShowMode();
-    if (mode != (isHidden ? VekDrwHidden : VekDrwVisible) && !(takesBendLines && mode == VekDrwUnmarked))
-      return false;
-    if (!IsOfSameFillet(item)) return false;
+    if (!IsOfSameVisibility(item) || !IsOfSameFillet(item)) return false;
     bool hasFaces = item.GetProvFaces(1, 0).Size() > 0;
     return isWireOnly ? !hasFaces : hasFaces || version < kTellsWires;
   }

@@ -228,11 +228,18 @@ VekIProduct_var VekGenItemMappingElt2::GetProduct() {
   return product_;
 }
 
+bool VekGenItemMappingElt2::MayStandAt(const VekIDftLinkableObject_var& place) {
+  const VekIDftLinkableObject_var own = GetRepOccurrence();
+  return own ? !place || own->Compare(place) == S_OK : FAILED(Has(kOfOnePart));
+}
+
 VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection) {
   VekCell* cell = GetNamedCell();
   VekMathTransformation placement;
   if (!cell || !repOccurrence_ || FAILED(repOccurrence_->GetTransformation(placement))) return {};
-  return {*cell, placement, projection};
+  VekLineFrame frame(*cell, placement, projection);
+  if (FAILED(IsFromSection())) frame.ExpectOneLine();
+  return frame;
 }
 
 VekLineFrame VekGenItemMappingElt2::GetAreaFrame(const VekMathPlane& projection) {

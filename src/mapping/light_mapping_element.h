@@ -47,6 +47,10 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetAsHRVOperatorGME() { return Begin(kHRVOperator); }
   HRESULT IsAHRVOperatorGME() { return Has(kHRVOperator); }
   bool IsOfOperator() { return SUCCEEDED(IsAHLROperatorGME()) || SUCCEEDED(IsAHRVOperatorGME()); }
+  // Its operator drew it on one part. What an operator draws in an exact view belongs to none.
+  HRESULT SetOfOnePart() { return Begin(kOfOnePart); }
+  // While its part is gone it stands nowhere.
+  bool MayStandAt(const VekIDftLinkableObject_var& place);
   // It stands for an area, not for a line: its faces are those around the area.
   HRESULT SetFromArea() { return Begin(kFromArea); }
   HRESULT IsFromArea() { return Has(kFromArea); }
@@ -157,7 +161,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
     kFromHybrid = 0x800,
     kFromArea = 0x1000,
     kFromShownFace = 0x2000,
-    kAway = 0x4000
+    kAway = 0x4000,
+    kOfOnePart = 0x8000
   };
   static constexpr int kUnread = -1;
   void GetInfoSpec();

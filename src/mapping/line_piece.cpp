@@ -4,6 +4,8 @@
 #include <climits>
 #include <cmath>
 
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/elements.h"
 #include "platform/sketch/curves.h"
 
 // ---- Places on a cell ----
@@ -211,8 +213,7 @@ bool VekLinePiece::IsContinuedBy(const Polyline& line, const VekLineFrame& frame
   constexpr int kSamples = 20;
   constexpr double kFar = 0.25;
   const Piece& own = pieces_.front();
-  // An edge has no other lines than its pieces; beside those of a cut, new ones may have come.
-  const double reach = frame.IsOfEdge() ? HUGE_VAL : kFar * own.GetLength();
+  const double reach = frame.HasOneLine() ? HUGE_VAL : kFar * own.GetLength();
   int nearest = 0;
   for (int i = 0; i < kSamples; ++i) {
     const VekMathPoint2D point = frame.Locate(line.GetPoint(line.GetLength() * (i + 0.5) / kSamples));
@@ -221,14 +222,24 @@ bool VekLinePiece::IsContinuedBy(const Polyline& line, const VekLineFrame& frame
                  return other.DistanceTo(point) < distance - kSame;
                });
   }
-  return 2 * nearest > kSamples;
+  return 2 * nearest >= kSamples;  // of two halves that joined, both go on
 }
 
 // ---- Items ----
 
+VekMathVector2D VekGetWayBack(const VekIView_var& view, const VekMathPoint2D& middle) {
+  VekMathPoint2D unbroken;
+  return SUCCEEDED(GetPointInUnbreakView(view, middle, unbroken)) ? unbroken - middle : VekMathVector2D();
+}
+Polyline VekUnbreak(Polyline line, const VekIView_var& view) {
+  if (line.CountSegments()) line.Move(VekGetWayBack(view, line.GetPoint(line.GetLength() / 2)));
+  return line;
+}
+
 Polyline VekReadLine(VekIDrawItem& item) {
   constexpr int kSteps = 16;
   const IDMCurve2D_var curve = &item;
+  const VekIDrwEltInView_var element = &item;
   double start = 0, end = 0;
   if (!curve || FAILED(curve->GetParamRange(&start, &end))) return {};
   std::vector<VekMathPoint2D> points;
@@ -238,5 +249,5 @@ Polyline VekReadLine(VekIDrawItem& item) {
     curve->EvalPoints(1, &parameter, point);
     points.emplace_back(point[0], point[1]);
   }
-  return Polyline(points);
+  return VekUnbreak(Polyline(points), element ? element->GetView() : VekIView_var());
 }

@@ -24,6 +24,9 @@ class VekLineFrame {
     return origin_ + (located - VekMathPoint2D()) * size_;
   }
   bool IsOfEdge() const { return edge_.GetLength() > 0; }
+  // All lines of the cell are pieces of one. A face that is cut may get others beside them.
+  void ExpectOneLine() { hasOneLine_ = true; }
+  bool HasOneLine() const { return hasOneLine_ || IsOfEdge(); }
 
  private:
   VekMathPoint2D Unroll(double share) const;
@@ -31,7 +34,7 @@ class VekLineFrame {
   VekMathPoint2D origin_;
   double size_ = 1;
   Polyline edge_;  // as it is projected; empty for other cells
-  bool isClosed_ = false;
+  bool isClosed_ = false, hasOneLine_ = false;
 };
 
 // It is kept as it was when the user changed it, with the pieces next to it, and as one of so many in a row.
@@ -84,5 +87,9 @@ class VekLinePiece {
   int before_ = 0, count_ = 0;  // in the row; 0 pieces where there is none, and in older drawings
 };
 
-// Of an exact result. Empty for points.
+// A break moves all that lies behind it: lines and areas are known by where they would lie without one. None
+// of them runs across a break, so the middle tells the way back for the whole of it.
+VekMathVector2D VekGetWayBack(const VekIView_var& view, const VekMathPoint2D& middle);
+Polyline VekUnbreak(Polyline line, const VekIView_var& view);
+// Of an exact result, without breaks. Empty for points.
 Polyline VekReadLine(VekIDrawItem& item);

@@ -10,6 +10,7 @@
 #include "platform/drafting/views.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/sketch/curves.h"
+#include "view_spec/point_projection.h"
 
 namespace {
 
@@ -95,6 +96,15 @@ static VekSurParam FindBelow(const VekMathPoint2D& point, VekFace& face,
   return limits.GetParam(a, b);
 }
 
+// The face turns away along its outline: there its normal stands upright on the line. Where the sight goes
+// aslant past the face, the place found below the line may lie far from it.
+static VekMathVector2D TurnUpright(const VekMathVector2D& normal, IDMCurve2D& outline) {
+  constexpr double kNearMiddle = 0.1;
+  const VekMathVector2D along = PointAt(outline, 0.5 + kNearMiddle) - PointAt(outline, 0.5 - kNearMiddle);
+  const VekMathVector2D upright(-along.GetY(), along.GetX());
+  return upright * normal < 0 ? upright * -1 : upright;
+}
+
 bool VekIsOutlineOnSeam(const VekListPtrVekFace& facesOfItem) {
   return facesOfItem.Size() > 1 && std::all_of(facesOfItem.begin(), facesOfItem.end(),
                                                [&](VekFace* face) { return face->IsEqual(facesOfItem[1]); });
@@ -109,25 +119,27 @@ int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane&
   constexpr double kStraight = 0.02;  // of its length
   const IDMCurve2D_var curve = &outline;
   VekIDftLinkableObject_var place;
-  VekMathTransformation placement;
+  VekMathTransformation placement, shownAt;  // unfolded sections and breaks move it
   if (!curve || FAILED(outline.GetRepInstance(place.Receive())) ||
       FAILED(place->GetTransformation(placement)))
     return 0;
+  GetUnfoldTransformation(&outline, shownAt);
+  placement = shownAt * placement;
   const VekMathPoint2D start = PointAt(*curve, 0), middle = PointAt(*curve, 0.5), end = PointAt(*curve, 1);
   const VekMathVector inSpace =
       placement * face.GetSurface()->EvalNormal(FindBelow(middle, face, placement, projection));
-  const VekMathVector2D normal(inSpace * projection.GetFirstDirection(),
-                               inSpace * projection.GetSecondDirection());
+  VekMathVector2D normal(inSpace * projection.GetFirstDirection(), inSpace * projection.GetSecondDirection());
+  const Side::Kind kind = FindKind(outline, face);
+  if (kind == Side::kOutline) normal = TurnUpright(normal, *curve);
 
   const double angle = std::atan2(normal.GetY(), normal.GetX()) * 180 / VekPI;
   const int degrees = std::lround(angle > 0.5 ? angle : angle + Side::kFullTurn);
   const double length = start.DistanceTo(end);
   const VekMathVector2D bulge = middle - (start + (end - start) * 0.5);
-  if (bulge.Norm() <= kStraight * length)
-    return Side(FindKind(outline, face), Side::kStraight, degrees).Number();
+  if (bulge.Norm() <= kStraight * length) return Side(kind, Side::kStraight, degrees).Number();
   const bool isClosed = length <= kStraight * bulge.Norm();
   const Side::Bend bend = normal * bulge > 0 ? Side::kOutwards : Side::kInwards;
-  return Side(FindKind(outline, face), bend, isClosed ? 0 : degrees).Number();
+  return Side(kind, bend, isClosed ? 0 : degrees).Number();
 }
 
 bool VekIsSameOutlineSide(int a, int b) {

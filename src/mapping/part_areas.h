@@ -1,4 +1,4 @@
-// The areas of one part in a view, and the lines around them, by where they lie.
+// The areas of one part in a view, and the lines around them, by where they would lie without breaks.
 #pragma once
 
 #include <optional>
@@ -10,7 +10,6 @@
 
 class VekPartAreas {
  public:
-  // Its contours lie as they would without breaks.
   struct Area {
     VekIDrawShape_var shape;
     Contours contours;
@@ -23,8 +22,7 @@ class VekPartAreas {
   // All of the part's. Needed before faces are asked for.
   void SetLines(const VekListValVekIDrawItem_var& lines);
   bool HasLines() const { return lineTree_.has_value(); }
-  // The faces whose lines bound an area where it is drawn, and their body. A few are enough to know when it
-  // is gone.
+  // The faces whose lines bound an area, and their body. A few are enough to know when it is gone.
   VekListPtrVekFace FindFacesAround(const std::vector<VekMathPoint2D>& outline, VekBody_var& body) const;
 
  private:

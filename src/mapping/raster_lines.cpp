@@ -34,18 +34,17 @@ void RasterLines::List() {
 RasterLines::Lines RasterLines::Find(VekGenItemMappingElt2& element) {
   if (!isListed_) List();
   Lines found;
-  const VekIDftLinkableObject_var place = element.GetRepOccurrence();
   if (element.IsOfOperator()) {
     VekISpecObject_var drawnBy;
     element.GetGMEOperatorReference(drawnBy);
     auto [first, end] = byOperator_.equal_range(drawnBy ? drawnBy->GetImpl(0) : nullptr);
     for (; first != end; ++first) {
       Line& line = lines_[first->second];
-      const bool isThere = !place || !line.place || place->Compare(line.place) == S_OK;
-      if (line.primitive && isThere) found.push_back(&line);
+      if (line.primitive && element.MayStandAt(line.place)) found.push_back(&line);
     }
     return found;
   }
+  const VekIDftLinkableObject_var place = element.GetRepOccurrence();
   const unsigned body = element.GetBodyTag();
   if (!place || !body) return found;
   for (unsigned tag : element.ListCellTags()) {
@@ -100,6 +99,7 @@ void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element) cons
   KeepOutlines(lines, element, projection);
   KeepSide(lines, element);
   if (const std::optional<VekLinePiece> changed = element.GetPiece(); changed && !lines.empty())
-    changed->KeepContinuations(lines, element.GetLineFrame(projection),
-                               [](const Line* line) { return ReadPolyline(line->primitive); });
+    changed->KeepContinuations(lines, element.GetLineFrame(projection), [&](const Line* line) {
+      return VekUnbreak(ReadPolyline(line->primitive), view);
+    });
 }

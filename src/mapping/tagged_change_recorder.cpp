@@ -94,11 +94,9 @@ VekISpecObject_var TaggedChangeRecorder::FindElementOf(const Line& line, const O
     if (!light || SUCCEEDED(light->IsDeleted()) || SUCCEEDED(light->IsAHLROperatorGME())) return false;
     VekISpecObject_var drawnBy;
     light->GetGMEOperatorReference(drawnBy);
-    if (SUCCEEDED(light->IsAHRVOperatorGME()) && drawnBy) {
-      const VekIDftLinkableObject_var place = light->GetRepOccurrence();
-      const bool isThere = !line.place || !place || line.place->Compare(place) == S_OK;
-      return line.body == 0 && origin.viewOperator == drawnBy && isThere && standsForPiece(*light);
-    }
+    if (SUCCEEDED(light->IsAHRVOperatorGME()) && drawnBy)
+      return line.body == 0 && origin.viewOperator == drawnBy && light->MayStandAt(line.place) &&
+             standsForPiece(*light);
     return line.place && StandsForCell(*light, line.body, line.cell) &&
            VekIsSameOutlineSide(light->GetOutlineSide(), origin.outlineSide) &&
            (!product || product == light->GetProduct()) && standsForPiece(*light);
@@ -136,6 +134,7 @@ HRESULT TaggedChangeRecorder::RecordProvenance(VekGenItemMappingElt2& element, c
   element.SetInternalParameter(nullptr, line.place, 1);
   if (origin.viewOperator && line.body == 0) {
     element.SetAsHRVOperatorGME();
+    if (line.place) element.SetOfOnePart();
     element.SetFromSection();
     return element.SetGMEOperatorReference(origin.viewOperator);
   }

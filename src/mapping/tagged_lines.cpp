@@ -76,7 +76,8 @@ TaggedLines::Pieces TaggedLines::Read(VekGenItemMappingElt2& element, const VekI
 
   Pieces pieces;
   for (const VekIDrawItem_var& other : items) {
-    const Polyline line = other->IsVolatile() == S_OK ? ReadRasterLine(other) : VekReadLine(*other);
+    const Polyline line = other->IsVolatile() == S_OK ? VekUnbreak(ReadRasterLine(other), elements_.GetView())
+                                                      : VekReadLine(*other);
     if (other == item)
       pieces.own = line;
     else if (line.CountSegments())

@@ -259,6 +259,37 @@ TEST(Published, SourcesOnAProductReachWhatItsPartsShow) {
   }
 }
 
+// Outlines, which come from no edge, as well.
+TEST(Published, EdgesWithTheLooksOfASourceStayAsTheUserColouredThem) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const SymbolSource::Of source(product.root, [&](const SymbolSource::Request& request) {
+    VekListPtrVekFace faces;
+    VekListPtrVekGeometry dressed;
+    bracket.GetBody()->GetCells(2, faces);
+    for (VekFace* face : faces) dressed.Append(face);
+    const auto dress = request.Make<VekIDftGenSRDress>(&VekIDftGenSRFactory::CreateDressSR);
+    auto curve = std::make_unique<VekDftGen3DCurveWithProvenance>();
+    curve->SetProvenance(dressed);
+    curve->SetColor(0, 0, 255);
+    dress->AddCurve(curve.release());
+    request.Publish(dress, bracket.boss, VekDftGenSRType::kTemporary);
+    return S_OK;
+  });
+  const ShownPart shown(product.root, ChangedView::Plane());
+  const ChangedView lines(shown.view);
+  const auto colorAll = [&] {
+    const VekListValVekIDrawItem_var all = lines.Feature()->GetDrawItemList();
+    for (const VekIDrawItem_var& item : all) ChangedView::Color(item, 255, 0, 0);
+    return all.Size();
+  };
+  const int count = colorAll(), elements = lines.Elements().Size();
+  shown.Update();
+  EXPECT_EQ(lines.Red().Size(), count);
+  colorAll();
+  EXPECT_EQ(lines.Elements().Size(), elements);
+}
+
 // Seen from above: the tapped hole is 20 deep, from 25 down, and one of the others goes through the plate.
 TEST(Published, CenterLinesAndThreadsGoWithTheirHole) {
   const Bracket bracket;

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/features/linked_objects.h"
 #include "tests/support/features.h"
 
 using testing::ElementsAre;
@@ -52,6 +53,26 @@ TEST(LinkListeners, HearOfTheirAttributeOnly) {
   EXPECT_EQ(VekOsmSession::UnregisterExternalLinkListener(listener, "", "DrwGenViewLinks", "RefElt"), E_FAIL);
   reference->SetExternalObject(one);
   EXPECT_THAT(heard(), ElementsAre());
+}
+
+// Generated objects keep their links in numbered fields.
+TEST(Links, LeadElsewhereWithTheirTarget) {
+  const FeatureDocument drawing;
+  const VekISpecObject_var before = drawing.Make("Section"), now = drawing.Make("Section"),
+                           links = drawing.Make("DrwGenViewLinks");
+  const VekISpecAttribute_var reference = links->GetAttribute("RefElt");
+  const VekIEarlySpec_var early = drawing.MakeEarly("VekEarlyGenItem");
+  reference->SetExternalObject(before);
+  early->SetExternalLink(before, 1);
+  for (VekBaseUnknown* holder : {VekBaseUnknown_var(links).Get(), VekBaseUnknown_var(early).Get()})
+    VekReplaceLinkedObjects(holder, drawing.container->GetMetaObject()->GetName(),
+                            [&](const VekBaseUnknown_var& target) {
+                              return VekBaseUnknown_var(target == before ? now : nullptr);
+                            });
+  VekBaseUnknown_var target;
+  reference->GetExternalObject(0, 0, target);
+  EXPECT_TRUE(target == now);
+  EXPECT_TRUE(early->GetExternalLink(1) == now);
 }
 
 TEST(Features, KeepPropertiesAndTheirOwnerWithUndo) {

@@ -261,6 +261,17 @@ TEST_F(Undo, EndsWithTheDocument) {
   EXPECT_EQ(VekUndoManager::Undo(), S_FALSE);
 }
 
+// What the open transaction knew before goes with it; what follows can be undone.
+TEST_F(Undo, GoesOnWhenADocumentIsClosedMeanwhile) {
+  VekUndoManager::Begin("In both");
+  view->GetAttribute("DocStamp")->SetInteger(7);
+  FeatureDocument().Make("View");
+  view->GetAttribute("DocStamp")->SetInteger(8);
+  VekUndoManager::Commit();
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(view->GetAttribute("DocStamp")->GetInteger(), 7);
+}
+
 TEST_F(Undo, IsToldToWhatItTouched) {
   VekISpecObject_var projection = drawing.Make("Projection"), box = drawing.Make("DrwBox3D");
   VekUndoManager::Begin("Change");

@@ -653,6 +653,23 @@ static TopoDS_Face AbruptlyTwisted() {
                                  1e-6);
 }
 
+// Triangles tell them only roughly, most of all at the border of a face.
+TEST_F(Topology, NormalsOfMeshesAreThoseOfTheSurface) {
+  gp_Trsf mirror;
+  mirror.SetMirror(gp_Ax2({5, 0, 0}, {1, 0, 0}));
+  const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(10);
+  for (const TopoDS_Shape& shape : {ball, vek::kernel::Moved(ball, mirror)})
+    for (const VekTessellation::Face& face :
+         VekTessellateFaces(vek::kernel::CreateBody(factory, shape), 0.5)) {
+      const float middle = shape.IsSame(ball) ? 0 : 10;
+      for (std::size_t i = 0; i < face.vertices.size(); i += 3) {
+        const VekMathVector out(face.vertices[i] - middle, face.vertices[i + 1], face.vertices[i + 2]);
+        if (std::abs(out.GetZ()) > 9.99) continue;  // a pole
+        EXPECT_NEAR(out * VekMathVector(face.normals[i], face.normals[i + 1], face.normals[i + 2]), 10, 1e-4);
+      }
+    }
+}
+
 // To refine the mesh of the twist takes minutes.
 TEST_F(Topology, AbruptlyTwistedBodiesAreMeshedRoughly) {
   const TopoDS_Shape body = BRepPrimAPI_MakePrism(AbruptlyTwisted(), gp_Vec(0, 0, 5));

@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFill.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -45,6 +46,11 @@ constexpr double kTenthOfAPercent = 1e-3;
 
 gp_Ax2 Axes(const gp_Pnt& origin, const gp_Dir& axis) {
   return {origin, axis};
+}
+
+// Between opposite corners; its sides along y are level.
+TopoDS_Wire Rectangle(const gp_Pnt& p, const gp_Pnt& q) {
+  return BRepBuilderAPI_MakePolygon(p, {q.X(), p.Y(), q.Z()}, q, {p.X(), q.Y(), p.Z()}, true).Wire();
 }
 
 // The kernel agrees on everything here, edge by edge.
@@ -157,6 +163,9 @@ TEST(HiddenLines, AreRightWhereTheKernelErrs) {
 
 // Where the kernel errs and no formula helps, a fine mesh judges.
 TEST(HiddenLines, AgreeWithAFineMesh) {
+  // It runs along the wire of the spring's side, in and out of every turn.
+  const gp_Ax2 bend({-70, 0, 9}, {0, 1, 0}, {std::cos(0.19), 0, std::sin(0.19)});
+  const TopoDS_Shape bow = BRepPrimAPI_MakeTorus(bend, 80, 1, 0.38).Shape();
   struct {
     const char* name;
     Shapes shapes;
@@ -166,6 +175,8 @@ TEST(HiddenLines, AgreeWithAFineMesh) {
        {BRepPrimAPI_MakeSphere(10).Shape(), Moved(Tilted(Cylinder(gp_Ax2(), 4, 30)), 3, -8, -12)}},
       {"spring", {Spring(1.3)}},
       {"spring with far coils", {Spring(2)}},
+      {"bow through the turns of a spring", {Spring(3), bow}},
+      {"free-form bow through the turns of a spring", {Spring(3), BRepBuilderAPI_NurbsConvert(bow).Shape()}},
       {"pentagon along a free curve", {Sweep()}},
       {"ellipse along a curve that is too tight", {TightSweep()}},
   };
@@ -202,19 +213,21 @@ TEST(HiddenLines, DependOnTheShapeAlone) {
   TopoDS_Shape ball = Moved(BRepPrimAPI_MakeSphere(8).Shape(), 15, 10, 20);
   struct {
     const char* name;
-    TopoDS_Shape shape;
+    Shapes shapes;
   } cases[] = {
-      {"sphere", BRepPrimAPI_MakeSphere(5).Shape()},
-      {"cone", BRepPrimAPI_MakeCone(8, 0, 10).Shape()},
-      {"vase", Vase()},
+      {"sphere", {BRepPrimAPI_MakeSphere(5).Shape()}},
+      {"cone", {BRepPrimAPI_MakeCone(8, 0, 10).Shape()}},
+      {"vase", {Vase()}},
       {"block with a hollow and a pin",
-       Fuse(Cut(Cuboid(30, 20, 20), ball), Cylinder(Axes({25, 10, 0}, {0, 0, 1}), 4, 30))},
+       {Fuse(Cut(Cuboid(30, 20, 20), ball), Cylinder(Axes({25, 10, 0}, {0, 0, 1}), 4, 30))}},
+      {"rod that looks out of a wall", {Cylinder(gp_Ax2(), 10, 5), Moved(Cuboid(40, 2, 20), -20, -9, -5)}},
   };
   for (const auto& c : cases) {
-    TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(c.shape).Shape();
+    Shapes free;
+    for (const TopoDS_Shape& shape : c.shapes) free.push_back(BRepBuilderAPI_NurbsConvert(shape).Shape());
     for (const TestView& view : {kTop, kFront, kSide, kIsometric, kOblique}) {
       SCOPED_TRACE(std::string(c.name) + ", " + view.name);
-      LineLengths exact = MeasureEngine({c.shape}, view), other = MeasureEngine({free}, view);
+      LineLengths exact = MeasureEngine(c.shapes, view), other = MeasureEngine(free, view);
       double tolerance = kTenthOfAPercent * (exact.visible + exact.hidden);
       EXPECT_NEAR(other.visible, exact.visible, tolerance);
       EXPECT_NEAR(other.hidden, exact.hidden, tolerance);
@@ -323,6 +336,29 @@ TEST(HiddenLines, OfABodyThatIsInsideOutAreTheSame) {
     for (const TestView& view : {kTop, kIsometric, kOblique})
       EXPECT_NEAR(MeasureEngine({shape.Reversed()}, view).visible, MeasureEngine({shape}, view).visible, 1e-3)
           << view.name;
+}
+
+// Nobody can tell its inside: each face hides what is behind it, from both sides.
+TEST(HiddenLines, OfABodyThatCrossesItselfShowWhereNoFaceIsBefore) {
+  // The wall rises over the rim and comes down through the lid.
+  constexpr double kRim = 8, kFoot = 5, kTop = 10;
+  TColgp_Array1OfPnt poles(1, 4);
+  poles(1) = {kRim, 0, kTop};
+  poles(2) = {kRim - 1, 0, kTop + 1};
+  poles(3) = {kFoot + 1, 0, 3};
+  poles(4) = {kFoot, 0, 0};
+  BRepBuilderAPI_MakeWire profile(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge());
+  profile.Add(BRepBuilderAPI_MakePolygon(poles(4), gp::Origin(), gp_Pnt(0, 0, kTop), poles(1)).Wire());
+  const TopoDS_Face half = BRepBuilderAPI_MakeFace(gp_Pln(gp::Origin(), gp::DY()), profile.Wire());
+  const TopoDS_Shape vase = BRepPrimAPI_MakeRevol(half, gp::OZ()).Shape();
+  EXPECT_NEAR(MeasureEngine({vase}, ::kTop).visible, 2 * std::numbers::pi * kRim, 1e-3);
+
+  // The upper end is so steep that a quarter of it lies below the lower one.
+  BRepOffsetAPI_ThruSections bow(true, true);
+  bow.AddWire(Rectangle({0, 0, 0}, {20, 10, 0}));
+  bow.AddWire(Rectangle({2, 2, 6}, {18, 8, -2}));
+  const double above = 6 + 2 * 12, corners = 2 * std::hypot(2, 2);
+  EXPECT_NEAR(MeasureEngine({bow.Shape()}, ::kTop).visible, 60 + above + corners, 1e-3);
 }
 
 // A cut that touches the round wall of a recess leaves an edge without any thickness, where its face ends.

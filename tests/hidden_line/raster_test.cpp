@@ -256,7 +256,7 @@ TEST(RasterLines, BehindTheTurnsOfACoilStayHidden) {
   RasterDrawing drawing(kFront, {0, 0, 15}, 40);
   drawing.Add(wire.Shape(), false);
   drawing.engine.Compute();
-  EXPECT_LT(drawing.ofKind[VekHRVSilhouette].calls, 15);  // no specks between them
+  EXPECT_LT(drawing.ofKind[VekHRVSilhouette].calls, 18);  // no specks between them, whatever the mesh
 }
 
 // The points of a face tell best which way it looks.
@@ -266,6 +266,7 @@ TEST(RasterLines, OutlineFacesWhereTheyTurnAway) {
     std::vector<float> vertices, normals;
     std::vector<int> triangles;
     double length;
+    bool hasExactNormals = false;
   } cases[] = {
       // Meshes of cones have such triangles where other faces cut them off.
       {"with a folded triangle",
@@ -291,12 +292,19 @@ TEST(RasterLines, OutlineFacesWhereTheyTurnAway) {
         -0.01f, 0, 1,     0.05f, 0, 1,     0.05f, 0, 1,     0.05f, 0, 1,     0.05f},
        {0, 3, 9, 3, 12, 9, 3, 6, 12, 6, 15, 12, 9, 12, 18, 12, 21, 18, 12, 15, 21, 15, 24, 21},
        0},
+      // The rounding of a slanting edge ends in a point. Its surface leans where a triangle doesn't.
+      {"narrow, with a triangle that is seen edge on",
+       {0, 0, 0, 0, 0, -3, 30, 0, -3, 30, 0.1f, -2, 30, 0.4f, -1, 30, 0.9f, 0},
+       {0, -1, 0, 0, -1, 0, 0, -1, 0, 0, -0.98f, 0.2f, 0, -0.92f, 0.4f, 0, -0.8f, 0.6f},
+       {0, 12, 15, 3, 12, 0, 3, 6, 9, 3, 9, 12},
+       0,
+       true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
     rep->AddGP(new Vek3DLineGP(c.vertices.data(), 2), {});
-    rep->AddGP(new Vek3DFaceGP({c.vertices, c.normals, c.triangles, {}, {}, {}, {}}), {});
+    rep->AddGP(new Vek3DFaceGP({c.vertices, c.normals, c.triangles, {}, {}, {}, {}, c.hasExactNormals}), {});
     RasterDrawing drawing(kTop, {15, 15, 0}, 60);
     drawing.engine.AddBody(rep, true);
     drawing.engine.Compute();
@@ -344,6 +352,28 @@ TEST(RasterLines, ShowWhereRoundBodiesTouch) {
     drawing.Add(bodies::Cylinder(gp_Ax2({(2 * i + 1) * kRadius, 0, 0}, {0, 0, 1}), kRadius, kLength), false);
   drawing.engine.Compute();
   EXPECT_NEAR(drawing.Visible(), kCount * 4 * kRadius + (kCount + 1) * kLength, 1.5 * kLength);
+}
+
+// The middle of the part is that of the image, where tiles meet: the far half of the ring lies behind the
+// near one all the same.
+TEST(RasterLines, OfARingThatIsSeenFromTheSideAreDrawnOnce) {
+  constexpr double kRadius = 0.5;
+  const TopoDS_Shape bend = BRepPrimAPI_MakeTorus(gp_Ax2({}, {0, 1, 0}), 2.5, kRadius, std::numbers::pi / 2);
+  RasterDrawing drawing(kSide, {}, 8);
+  drawing.Add(bend);
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.ofKind[VekHRVSharpEdge].visible, (2 + std::numbers::pi) * kRadius, 0.05);
+}
+
+// It hides the outline of the rounding behind it, though by less than a cell.
+TEST(RasterLines, OfARoundingStayHiddenBehindWhatStandsInIt) {
+  const TopoDS_Shape base = bodies::Filleted(bodies::Cuboid(20, 20, 10), 3),
+                     button = bodies::Moved(bodies::Cuboid(10, 10, 2), 5, 2.92, 9);
+  RasterDrawing drawing(kFront, {10, 0, 5}, 60);
+  drawing.Add(base);
+  drawing.Add(button);
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.Visible(), MeasureEngine({base, button}, kFront).visible, 1);
 }
 
 // Else whoever deletes the line finds another one below it, for each body of a row.

@@ -4,6 +4,7 @@
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/elements.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "platform/visualisation/representations.h"
 #include "raster_items/raster_item.h"
 #include "tests/preprocessing/breakouts.h"
@@ -252,6 +253,27 @@ TEST(RasterChanges, OfTheStepsOfASectionFollowTheModel) {
   }
 }
 
+TEST(RasterChanges, OfCutFacesPassBetweenExactAndRasterLines) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const BracketFromAbove scene;
+    const ChangedView above(scene.view, scene.product.root);
+    VekIDftView_var made;
+    VekIDftGenViewFactory_var(scene.drawing.sheet)
+        ->CreateSectionView(300, 100, VekDrwOffsetSectionCut, {{-20, 25}, {120, 25}}, {0, 1, 0},
+                            VekIDftView_var(scene.view), made.Receive(), "", 1, nullptr, 0);
+    const ChangedView shown{VekIView_var(made)};
+    const auto showIn = [&](int other) {
+      VekIView_var(made)->GetGenerSpec()->SetGenerationMode(other);
+      shown.Update();
+      return shown.Feature()->GetDrawItemList();
+    };
+    for (const VekIDrawItem_var& line : showIn(mode)) ChangedView::Color(line, 255, 0, 0);
+    const int lines = showIn(VekDrwApproximateMode - mode).Size();
+    EXPECT_EQ(shown.Red().Size(), lines);
+  }
+}
+
 // The foot of the boss goes over into the top of the plate, which is seen from the side there.
 TEST(RasterChanges, LeaveNoPieceOfAnotherLineBehind) {
   const SteppedSection drawn;
@@ -325,6 +347,41 @@ TEST(RasterChanges, OfOneSideOfABreakoutLeaveTheOthersAlone) {
   EXPECT_EQ(listSides().size(), 3u);
   EXPECT_EQ(shown.Red().Size(), 1);
   EXPECT_TRUE(shown.Red().Locate(listSides()[0]));
+}
+
+// Its border is drawn on each part that it cuts.
+TEST(RasterChanges, OfABreakoutGoWithTheirPart) {
+  const Bracket bracket;
+  const VekMathVector apart(0, 100, 0);
+  const PartTwice product(bracket, apart);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  AddBreakout(view, NewRectangle(drawing.document, 20, 3, 80, 114), 5, 50);
+  const ChangedView shown(view, product.root);
+  int changed = 0;
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+    double low[2], high[2];
+    IDMCurve2D_var(item)->GetBoundingBox(low, high);
+    if (dynamic_cast<VekDrwItem&>(*item->GetImpl(0)).GetGP()->GetTag() || low[1] < 80) continue;
+    ChangedView::Color(item, 255, 0, 0);
+    ++changed;
+  }
+  ASSERT_GT(changed, 0);
+  VekUndoManager::Begin("Remove the part");
+  VekProductServices::Remove(product.second);
+  shown.Update();
+  VekUndoManager::Commit();
+  EXPECT_EQ(shown.Red().Size(), 0);
+  VekUndoManager::Undo();
+  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), changed);
+
+  VekProductServices::Remove(product.second);
+  VekProductServices::AddInstance(product.root, product.part, VekMathTransformation(apart));
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), 0) << "another part that stands there";
 }
 
 TEST(RasterChanges, OfABreakoutPassBetweenExactAndRasterLines) {
