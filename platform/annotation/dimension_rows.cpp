@@ -7,6 +7,8 @@
 #include <optional>
 #include <utility>
 
+#include "platform/annotation/dimensions.h"
+
 namespace vek {
 
 bool ViewOutline::IsAlongBox(const VekMathVector2D& direction) const {
