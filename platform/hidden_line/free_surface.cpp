@@ -803,10 +803,13 @@ class Patches::Tracer {
     return Curve::Fit(at, {start, start + 1}, kFitTolerance);
   }
 
-  // Whether the points are farther apart than the speed allows: they lie on different bends then.
+  // Whether the points are farther apart than the speed allows: they lie on different bends then. Where one
+  // is faster, rounding tells which way the outline runs.
   static bool Jumps(const std::vector<Curve::Knot>& knots, double speed) {
     for (std::size_t i = 1; i < knots.size(); ++i)
-      if ((knots[i].p - knots[i - 1].p).Length() > speed * (knots[i].t - knots[i - 1].t)) return true;
+      if ((knots[i].p - knots[i - 1].p).Length() > speed * (knots[i].t - knots[i - 1].t) ||
+          knots[i].d.Length() > speed)
+        return true;
     return false;
   }
 
