@@ -1,4 +1,5 @@
-// Dimensions of lengths stand in rows beside what a view shows. Inside this service only.
+// Dimensions of lengths stand in rows beside what a view shows; diameters, where a row would mislead, on
+// their step of the shaft. Inside this service only.
 #pragma once
 
 #include <vector>
