@@ -20,10 +20,7 @@ static void ShowHiddenLines(DrawnView& view) {
 }
 
 static void DrawWithRasterEngine(DrawnView& view) {
-  const auto parameters = VekGetGenerated<VekIDftGenView>(view.view);
-  parameters->SetGenerativeParametersMode(VekDrwApproximateMode);
-  // It knows no borders of fillets, but all smooth edges or none.
-  parameters->SetDressUpMode(VekGenSmoothEdges, view.place == kIsometricPlace);
+  VekGetGenerated<VekIDftGenView>(view.view)->SetGenerativeParametersMode(VekDrwApproximateMode);
 }
 
 // How many pixels the picture has depends on the scale, so that the view is computed once more.

@@ -7,6 +7,8 @@
 #include <optional>
 #include <utility>
 
+#include "platform/annotation/dimensions.h"
+
 namespace vek {
 
 bool ViewOutline::IsAlongBox(const VekMathVector2D& direction) const {
@@ -146,6 +148,8 @@ class Direction {
   }
   const VekMathVector2D& GetDirection() const { return along_; }
   void Add(LaidOutDimension& dimension);
+  // The same two lines limit a thread and the rest of its shaft: each has its size where it is.
+  void TellShanksFromThreads();
   // Those of other directions, which may not cross these.
   void KeepAwayFrom(const std::vector<VekDrawnLines::Item>& lines);
   std::vector<VekDrawnLines::Item> ListLines() const;
@@ -160,7 +164,9 @@ class Direction {
   }
   double MeasureWayOut(const DimensionPlace& place, int side) const;
   std::optional<std::pair<double, double>> FindStep(const DimensionPlace& place) const;
+  void PutOnStep(Length& diameter, double from, double to) const;
   void KeepOffThickerSteps(Length& diameter) const;
+  void PutOnShank(Length& diameter) const;
   std::vector<Length*> ListTangled(Length& first);
   void Untangle(const std::vector<Length*>& tangled) const;
   int FindRow(const Length& length) const;
@@ -208,27 +214,70 @@ std::optional<std::pair<double, double>> Direction::FindStep(const DimensionPlac
   return step.first < step.second ? std::optional(step) : std::nullopt;
 }
 
+void Direction::PutOnStep(Length& diameter, double from, double to) const {
+  constexpr double kNarrowest = 2.5;  // of a groove that has room for the heads
+  if (to - from < kNarrowest * paper_) return;
+  DimensionPlace& place = diameter.dimension->place;
+  place.lineFrom = place.from + GetWayOut(1) * ((from + to) / 2);
+  place.lineTo = place.lineFrom + along_ * (At(place.to, along_) - At(place.from, along_));
+  place.shift = {};
+  diameter.side = kOnStep;
+}
+
 // Extension lines over a thicker step would look like a thread on it.
 void Direction::KeepOffThickerSteps(Length& diameter) const {
-  constexpr double kOverStep = 100, kNarrowest = 2.5;  // of a groove that has room for the heads
-  DimensionPlace& place = diameter.dimension->place;
-  const auto step = FindStep(place);
+  constexpr double kOverStep = 100;
+  const VekMathPoint2D& start = diameter.dimension->place.from;
+  const auto step = FindStep(diameter.dimension->place);
   if (!step) return;
   const auto runsOverStep = [&](int side) {
     const VekMathVector2D outwards = GetWayOut(side);
     const double end = (side ? step->second : -step->first) + 0.1 * paper_,
-                 reach = reaches_[side] - At(place.from, outwards) + paper_;
-    return end < reach &&
-           drawn_.CountCrossings(place.from + outwards * end, place.from + outwards * reach, 1) > 0;
+                 reach = reaches_[side] - At(start, outwards) + paper_;
+    return end < reach && drawn_.CountCrossings(start + outwards * end, start + outwards * reach, 1) > 0;
   };
   const bool runsOver[] = {runsOverStep(0), runsOverStep(1)};
   for (const int side : {0, 1}) diameter.waysOut[side] += runsOver[side] ? kOverStep : 0;
-  if (!runsOver[0] || !runsOver[1] || step->second - step->first < kNarrowest * paper_) return;
-  diameter.side = kOnStep;
-  const VekMathVector2D toMiddle = GetWayOut(1) * ((step->first + step->second) / 2);
-  place.lineFrom = place.from + toMiddle;
-  place.lineTo = place.lineFrom + along_ * (At(place.to, along_) - At(place.from, along_));
-  place.shift = {};
+  if (runsOver[0] && runsOver[1]) PutOnStep(diameter, step->first, step->second);
+}
+
+void Direction::TellShanksFromThreads() {
+  const auto isThread = [](const Length& one) {
+    return VekFields(one.dimension->feature).IsSet(DimensionKeys::kThreadText);
+  };
+  for (const Length& thread : lengths_)
+    for (Length& other : lengths_)
+      if (isThread(thread) && !isThread(other) && VekDimIsDiameter(other.dimension->text.type) &&
+          std::max(std::abs(other.low - thread.low), std::abs(other.high - thread.high)) < 0.1 * paper_)
+        PutOnShank(other);
+}
+
+// A line across the shaft parts it from the thread, whose own lines run along it.
+void Direction::PutOnShank(Length& diameter) const {
+  const double near = 0.02 * paper_, middle = (diameter.low + diameter.high) / 2;
+  const VekMathVector2D outwards = GetWayOut(1);
+  const VekMathPoint2D& start = diameter.dimension->place.from;
+  const auto step = FindStep(diameter.dimension->place);
+  if (!step) return;
+  std::vector<double> borders = {step->first, step->second};
+  std::vector<std::pair<double, double>> threads;
+  for (const VekDrawnLines::Item& line : drawn_.GetItems()) {
+    if (line.kind != VekDrawnLines::kLine) continue;
+    const auto [low, high] = std::minmax({At(line.from, along_), At(line.to, along_)});
+    const auto [first, last] = std::minmax({(line.from - start) * outwards, (line.to - start) * outwards});
+    if (last - first < near && low < diameter.low + near && high > diameter.high - near &&
+        first > step->first && last < step->second)
+      borders.push_back(first);
+    if (high - low < near && low > diameter.low + near && high < diameter.high - near &&
+        std::abs(low - middle) > diameter.GetLength() / 4)
+      threads.emplace_back(first, last);
+  }
+  std::sort(borders.begin(), borders.end());
+  for (std::size_t i = 1; i < borders.size(); ++i)
+    if (std::none_of(threads.begin(), threads.end(), [&](const auto& thread) {
+          return thread.first < borders[i] - near && thread.second > borders[i - 1] + near;
+        }))
+      PutOnStep(diameter, borders[i - 1], borders[i]);
 }
 
 // ---- Sides ----
@@ -523,6 +572,7 @@ void LayOutInRows(std::vector<LaidOutDimension*> lengths, const ViewOutline& out
     }
     same->Add(*dimension);
   }
+  for (Direction& direction : directions) direction.TellShanksFromThreads();
   const int others = drawn.Count();
   ChooseSides(directions, outline, drawn);
 

@@ -97,7 +97,9 @@ static VekTessellation::Edge TessellateEdge(VekEdge* edge, VekBody* body, double
   VekTessellation::Edge result{edge, {}};
   const TopoDS_Edge shape = vek::kernel::EdgeOf(edge);
   if (BRep_Tool::Degenerated(shape) || IsSeam(shape)) return result;
+  constexpr double kAlike = 0.001;
   result.isSmooth = VekPGMTopTools::IsSmooth(edge, body);
+  result.isSeamless = result.isSmooth && VekPGMTopTools::GetCurvatureStep(edge, body, nullptr, kAlike) == 0;
   Handle(Poly_PolygonOnTriangulation) polygon;
   Handle(Poly_Triangulation) mesh;
   TopLoc_Location location;

@@ -19,7 +19,8 @@ struct VekTessellation {
   struct Edge {
     VekEdge* edge;
     std::vector<float> points;
-    bool isSmooth = false;  // the faces beside it run into each other
+    bool isSmooth = false;    // the faces beside it run into each other
+    bool isSeamless = false;  // and are curved alike there
   };
   struct Point {
     VekVertex* vertex;

@@ -445,7 +445,7 @@ bool IsSmooth(const TriangleMesh& mesh, const TriangleMesh::Edge& edge, double c
 bool IsSmooth(const Scene& scene, const Scene::Line& line) {
   constexpr double kTangent = 0.96;
   auto* source = dynamic_cast<const Vek3DLineGP*>(scene.primitives[line.primitive].primitive);
-  if (source && source->GetBend() != Vek3DLineGP::kUnknown) return source->GetBend() == Vek3DLineGP::kSmooth;
+  if (source && source->GetBend() != Vek3DLineGP::kUnknown) return source->GetBend() != Vek3DLineGP::kSharp;
   for (std::size_t i = 1; i < line.points.size(); ++i) {
     const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[i - 1], line.points[i]);
     if (!edge || !IsSmooth(scene.mesh, *edge, kTangent)) return false;

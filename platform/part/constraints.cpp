@@ -400,9 +400,9 @@ void vek::ConstrainValues(const VekISpecObject_var& feature) {
   const bool isThreaded = HasThread(feature);
   for (const DrivenValue& value : kDrivenValues) {
     const std::string attribute = value.attribute;
-    const bool isOfThread = attribute.starts_with("Thread");
-    if (!feature->IsSubTypeOf(value.owner) || (isOfThread && !isThreaded)) continue;
-    if (attribute == "Diameter" && isThreaded) continue;
+    if (!feature->IsSubTypeOf(value.owner)) continue;
+    // One diameter stands for both. The depth of a thread waits until there is one.
+    if (attribute == (isThreaded ? "Diameter" : "ThreadDiameter")) continue;
     const VekISpecObject_var made = AddConstraint(feature, value.type, value.isDiameter, value.alongAxis);
     VekFields(made).SetString(kDrives, attribute);
   }

@@ -397,8 +397,9 @@ class Vek3DFaceGP : public Vek3DBoundingGP {
 class Vek3DLineGP : public Vek3DBoundingGP {
   VEK_COMPONENT(Vek3DLineGP, Vek3DBoundingGP)
  public:
-  // What somebody knows of the faces beside an edge. Triangles tell it only roughly.
-  enum Bend { kUnknown, kSharp, kSmooth };
+  // What somebody knows of the faces beside an edge. Triangles tell it only roughly. Where both are curved
+  // alike as well, nobody sees the edge on the part.
+  enum Bend { kUnknown, kSharp, kSmooth, kSeamless };
   Vek3DLineGP(const float* xyz, int count, int = 1, int = 0) : xyz_(xyz, xyz + 3 * std::max(count, 0)) {}
   void GetPoints(const float*& xyz, int& count) const { GetVertices(xyz, count); }
   void SetBend(Bend bend) { bend_ = bend; }

@@ -229,6 +229,7 @@ class VekBodyShape : public VekExtIVisu {
     for (const VekTessellation::Edge& edge : tessellation.edges) {
       auto* line = new Vek3DLineGP(edge.points.data(), static_cast<int>(edge.points.size()) / 3);
       line->SetBend(edge.isSmooth ? Vek3DLineGP::kSmooth : Vek3DLineGP::kSharp);
+      if (edge.isSeamless) line->SetBend(Vek3DLineGP::kSeamless);
       Add(*rep, *edge.edge, line, edges);
     }
     constexpr VekSymbolType kCross = 1;

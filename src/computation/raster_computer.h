@@ -51,6 +51,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
     int kind;  // VekHRVEdgeKind
     int area;  // that cuts there
     bool isOfSkin;
+    bool isSeamless;  // nobody sees the edge on the part
     std::vector<VekMathPoint> points;
     VekGraphicAttributeSet attributes = {};  // in 3D
   };

@@ -9,12 +9,15 @@
 // ---- What comes back ----
 
 void VekDrwHRVComputer::TakeStretch(void* computer, int body, unsigned group, int tag, int, Vek3DRep* rep,
-                                    VekGraphicPrimitive*, VekGraphicAttributeSet* attributes, int hidden,
-                                    int kind, int area, float* xyz, int points, int closed, int, int,
-                                    VekGraphicAttributeSet*) {
+                                    VekGraphicPrimitive* primitive, VekGraphicAttributeSet* attributes,
+                                    int hidden, int kind, int area, float* xyz, int points, int closed, int,
+                                    int, VekGraphicAttributeSet*) {
   const bool isOfSkin = rep && rep->GetGraphicAttributeSet().GetKind() == VekGraphicAttributeSet::kSkin;
-  Stretch stretch{body,     group, unsigned(tag), VekHRVVisibility(hidden), closed != 0, kind, area,
-                  isOfSkin, {}};
+  const auto* edge = dynamic_cast<const Vek3DLineGP*>(primitive);
+  const bool isSeamless = edge && edge->GetBend() == Vek3DLineGP::kSeamless;
+  Stretch stretch{body,        group, unsigned(tag), VekHRVVisibility(hidden),
+                  closed != 0, kind,  area,          isOfSkin,
+                  isSeamless,  {}};
   stretch.attributes = *attributes;
   stretch.points.reserve(points);
   auto& self = *static_cast<VekDrwHRVComputer*>(computer);
@@ -167,13 +170,17 @@ bool VekDrwHRVComputer::IsCut(const Stretch& stretch) const {
   return stretch.kind == VekHRVCutEdge && !ends_.count(stretch.area);
 }
 
-// Edges between faces that go over into each other are no outlines.
+// Edges between faces that go over into each other are no outlines. Among them, fillets have theirs where the
+// curvature changes.
 const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) const {
   const bool isCut = IsCut(stretch), isHidden = stretch.visibility != VekHRVVisible;
   if (isHidden && !bodies_[stretch.body - 1].showsHidden) return nullptr;
   if (stretch.visibility == VekHRVHiddenUnderLine) return nullptr;
   if (!isCut && slice_->kind == VekDrwHRVSlice::kSectionCut) return nullptr;
-  if (stretch.kind == VekHRVTangentEdge) return drawsSmoothEdges_ && !isHidden ? &smooth_ : nullptr;
+  if (stretch.kind == VekHRVTangentEdge) {
+    const bool isBorder = request_.fillets == VekFilletBoundaries && !stretch.isSeamless;
+    return (drawsSmoothEdges_ || isBorder) && !isHidden ? &smooth_ : nullptr;
+  }
   if (isHidden) return &dressup_.hidden;
   if (isCut && limits_.count(stretch.area)) return &dressup_.clipping3D;
   if (isCut && stretch.isOfSkin) return &dressup_.skinSection;

@@ -191,7 +191,6 @@ void VekGenDimStorage::GenerateAll(ExistingDimensions& existing) {
     }
     if (known) {
       Reuse(known, best);
-      if (options_.designTolerances) CopyTolerance(*known, known->GetConstraint(), sheet_, 1);
       continue;
     }
     statusText_.Append("Creation of Dimension : ");
@@ -228,6 +227,7 @@ bool VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const Vek
   const VekIView_var now = VekIDrwEltInView_var(dimension)->GetView();
   const VekIDrwDrwDimMdl_var model = dimension;
   const bool wasOutOfSight = !dimension->IsInSight();
+  if (options_.designTolerances) CopyTolerance(*dimension, dimension->GetConstraint(), sheet_, 1);
   // The same part may be seen in another place of the product.
   if (model && wasOutOfSight) model->ChangePlace(object_.instance);
   const VekUnicodeString name = VekISpecObject_var(dimension)->GetDisplayName();

@@ -6,6 +6,7 @@
 
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
+#include "platform/drafting/views.h"
 #include "platform/sketch/curves.h"
 
 // ---- Places on a cell ----

@@ -685,6 +685,12 @@ TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
   VekUnicodeString format;
   dimension->GetValue()->GetMainComponent()->GetTolerance()->GetName(format);
   EXPECT_EQ("TOL_NUM2", format);
+
+  VekSetTolerance(height, -0.3, 0);
+  engine->SetGenDimSemiAuto(1);
+  engine->Update();
+  for (int finished = 0; !finished;) engine->NextIteration(finished);
+  EXPECT_EQ(-0.3, VekFields(dimension).GetDoubles("Tolerance")[2]) << "size by size, too";
 }
 
 TEST_F(DimensionEngine, DoublesTolerancesOfRadiiThatAreShownAsDiameters) {

@@ -12,6 +12,7 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/part/constraints.h"
 #include "tests/support/front_view.h"
 #include "tests/support/products.h"
 
@@ -67,6 +68,25 @@ TEST(ThreadDimensions, AreToldToDimensionsOfDrawings) {
     VekIDimVisualization_var(feature)->BuildThreadDimensions(solution);
     EXPECT_EQ(count, solution.GetDimMathCount());
   }
+}
+
+TEST(ThreadDimensions, ComeWithTheThreadThatAHoleGetsLater) {
+  ExamplePart part("Plate");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 20), 15);
+  const VekISpecObject_var hole = part.factory->CreateHole(part.body, {20, 10, 15}, {0, 0, -1}, 6.8, 12);
+  const auto listSizes = [&] {
+    part.Update();
+    std::set<double> sizes;
+    for (const VekIDimCst_var constraint : VekListConstraints(hole))
+      if (const VekIParmAsStored_var size = constraint->GetValueParameter())
+        sizes.insert(size->GetStoredValue());
+    return sizes;
+  };
+  EXPECT_EQ((std::set<double>{6.8, 12}), listSizes());
+  VekFields(hole).SetString("ThreadText", "M8");
+  VekFields(hole).SetDouble("ThreadDiameter", 8);
+  VekFields(hole).SetDouble("ThreadDepth", 10);
+  EXPECT_EQ((std::set<double>{8, 10, 12}), listSizes());
 }
 
 TEST(ThreadNames, FollowTheDiameterWhereTheyTellIt) {

@@ -1,5 +1,4 @@
 // Sheets with the sizes of their model, as it was drawn and after it changed.
-#include "platform/annotation/dimensions.h"
 
 #include <gtest/gtest.h>
 
@@ -20,7 +19,6 @@
 #include "platform/part/constraints.h"
 #include "platform/visualisation/print.h"
 #include "tests/drawings/golden.h"
-#include "tests/support/paths.h"
 #include "tests/support/products.h"
 
 namespace {
@@ -64,7 +62,7 @@ struct DimensionedSheet {
     }
   }
   std::string Print() const {
-    const std::string path = InBuild("dimensions.svg");
+    const std::string path = testing::TempDir() + "dimensions.svg";
     EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
     return ReadFile(path);
   }
@@ -102,6 +100,13 @@ struct DimensionedSheet {
         if (vek::DimensionText(VekFields(dimension), 1).text == text) return {view, dimension};
     ADD_FAILURE() << "no " << text;
     return {};
+  }
+  // Of its line, in the view.
+  double FindHeight(const std::string& text) const {
+    const auto [view, dimension] = Find(text);
+    const VekFields fields(dimension);
+    const vek::DimensionPlace place(fields);
+    return (place.lineFrom + place.shift * (1 / VekGetScaleOnPaper(view))).GetY();
   }
   Drawing drawing;
   VekISheet_var sheet;
@@ -221,18 +226,14 @@ TEST(DimensionedSheets, KeepTextsOffTheLinesOfAngles) {
 
 // Extension lines that run over a thicker step look like a thread on it.
 TEST(DimensionedSheets, MeasureStepsOfShaftsBesideThickerOnes) {
-  const struct {
-    double diameter, length;
-    bool isOnStep;  // the others lead to the end of the shaft, or to another view
-  } steps[] = {{20, 20, false}, {30, 30, false}, {22, 15, true},
-               {34, 25, false}, {26, 4, true},   {28, 20, false}};
   ExamplePart shaft("Shaft");
   VekISpecObject_var last;
   double end = 0;
-  for (const auto& step : steps) {
-    last = shaft.factory->CreatePad(ExampleSketch(shaft, end).AddCircle(0, 0, step.diameter / 2).AddSizes(),
-                                    step.length);
-    end += step.length;
+  for (const auto& [diameter, length] :
+       {std::pair(20, 20), {30, 30}, {22, 15}, {34, 25}, {26, 4}, {28, 20}}) {
+    last = shaft.factory->CreatePad(ExampleSketch(shaft, end).AddCircle(0, 0, diameter / 2.0).AddSizes(),
+                                    length);
+    end += length;
   }
   shaft.Update();
   const PartInProduct product(shaft);
@@ -242,19 +243,21 @@ TEST(DimensionedSheets, MeasureStepsOfShaftsBesideThickerOnes) {
     shaft.Update();
     drawn.Update();
     drawn.ExpectTextsAreFree(12);
-    double low = 0;
-    for (const auto& step : steps) {
-      const double high = low + step.length;
-      if (step.isOnStep) {
-        const auto [view, size] = drawn.Find(vek::WriteSize(VekDimDiameter, step.diameter));
-        const VekFields fields(size);
-        const vek::DimensionPlace place(fields);
-        const double line = (place.lineFrom + place.shift * (1 / VekGetScaleOnPaper(view))).GetY();
-        EXPECT_NEAR(line, (low + high) / 2, 0.01) << step.diameter;
-      }
-      low = high;
-    }
+    EXPECT_NEAR(drawn.FindHeight("\u230022"), 57.5, 0.01);
+    EXPECT_NEAR(drawn.FindHeight("\u230026"), 92, 0.01) << "a groove";
   }
+}
+
+TEST(DimensionedSheets, MeasureAShankBesideItsThread) {
+  ExamplePart screw("Screw");
+  screw.factory->CreatePad(ExampleSketch(screw, 0).AddCircle(0, 0, 10).AddSizes(), 30);
+  screw.factory->CreatePad(ExampleSketch(screw, 0).AddCircle(0, 0, 6).AddSizes(), -40);
+  screw.Update();
+  screw.factory->CreateThread(VekPartServices::PickFace(screw.body, {6, 0, -20}), {"M12", 12, 25});
+  screw.Update();
+  const DimensionedSheet drawn(PartInProduct(screw).root);
+  EXPECT_NEAR(drawn.FindHeight("\u230012"), -15.0 / 2, 0.01);
+  EXPECT_LT(drawn.FindHeight("M12"), -40);
 }
 
 // An arrow that points at nothing, or lines that end at an edge which runs on, would lead astray.

@@ -21,7 +21,6 @@
 #include "platform/sketch/sketch.h"
 #include "platform/visualisation/print.h"
 #include "tests/support/changed_view.h"
-#include "tests/support/paths.h"
 
 namespace {
 
@@ -29,7 +28,7 @@ namespace {
 class Print {
  public:
   explicit Print(const VekISheet_var& sheet) {
-    const std::string path = InBuild("isolated.png");
+    const std::string path = testing::TempDir() + "isolated.png";
     EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
     const std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> image(
         cairo_image_surface_create_from_png(path.c_str()), cairo_surface_destroy);

@@ -66,7 +66,7 @@ TEST(Sheets, LookAsBefore) {
       {"knob_hidden.svg", "knob.step --hidden"},
   };
   for (const auto& c : cases) {
-    const std::string output = InBuild(c.drawing);
+    const std::string output = testing::TempDir() + c.drawing;
     const std::string command = "cd '" + InProject("examples") + "' && '" + InBuild("bin/draw") + "' " +
                                 c.arguments + " -o '" + output + "'";
     EXPECT_EQ(std::system(command.c_str()), 0) << command;

@@ -51,7 +51,7 @@ struct NewView : DrawingFixture {
 };
 
 std::string Print(VekISheet* sheet) {
-  const std::string path = InBuild("view.svg");
+  const std::string path = testing::TempDir() + "view.svg";
   EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
   return ReadFile(path);
 }

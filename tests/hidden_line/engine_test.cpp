@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFill.hxx>
+#include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -292,6 +293,26 @@ TEST(HiddenLines, HaveNoOutlineWhereAFaceLeavesItsEdgeAlongTheView) {
     const LineLengths lengths = MeasureEngine({wall}, view);
     EXPECT_NEAR(lengths.visible + lengths.hidden, border, 1e-3 * border);
   }
+}
+
+// A rod whose sections all lie level, seen along its way: where that is level, too, outlines cross, and
+// beside these places the surface is seen from the side.
+TEST(HiddenLines, StayOnASurfaceThatNobodyCanFollow) {
+  constexpr double kRise = 3, kDip = 5. / 9;
+  TColgp_Array1OfPnt poles(1, 4);
+  poles(1) = {0, 0, 0};
+  poles(2) = {5, 0, -1};
+  poles(3) = {10, 0, -1};
+  poles(4) = {15, 0, kRise};
+  const gp_Ax2 level;
+  BRepOffsetAPI_MakePipeShell rod(
+      BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge()));
+  rod.SetMode(level);
+  rod.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(level, 1)).Edge()));
+  rod.Build();
+  const LineLengths lengths = MeasureEngine({rod.Shape()}, kSide);
+  // Both halves of both ends and of the lowest section, and both sides.
+  EXPECT_NEAR(lengths.visible + lengths.hidden, 3 * 4 + 2 * (kRise + 2 * kDip), 0.01);
 }
 
 // A ridge so low that it counts as smooth is an outline all the same when one looks at it from either side.

@@ -461,13 +461,14 @@ TEST_F(DrawTest, ShowsWhereRoundingsBeginInTheIsometricViewButNoSeams) {
                   STEPControl_AsIs);
   writer.Write(Path("halves.step").c_str());
   WriteRoundedBlock(Path("block.step"), false);
-  for (const auto& [model, hasBorders] : {std::pair("halves.step", false), {"block.step", true}}) {
-    const Outcome drawn = Draw(Path(model) + " -o " + Path("drawing.svg"));
-    ASSERT_EQ(drawn.exitCode, 0) << drawn.said;
-    EXPECT_EQ(Count(ViewOf(ReadFile(Path("drawing.svg")), "Isometric view"), "class=\"smooth\"") > 0,
-              hasBorders)
-        << model;
-  }
+  for (const auto& [model, hasBorders] : {std::pair("halves.step", false), {"block.step", true}})
+    for (const char* engine : {"", " --raster"}) {
+      SCOPED_TRACE(std::string(model) + engine);
+      const Outcome drawn = Draw(Path(model) + " -o " + Path("drawing.svg") + engine);
+      ASSERT_EQ(drawn.exitCode, 0) << drawn.said;
+      const std::string isometric = ViewOf(ReadFile(Path("drawing.svg")), "Isometric view");
+      EXPECT_EQ(Count(isometric, "class=\"smooth\"") > 0, hasBorders);
+    }
 }
 
 TEST_F(DrawTest, ShowsWhereRoundingsBeginThoughOnlyTheMeshCouldBeCut) {
