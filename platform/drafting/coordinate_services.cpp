@@ -89,6 +89,8 @@ struct Break {
 
 struct Breaks {
   explicit Breaks(VekBaseUnknown* view);
+  explicit Breaks(const VekRawColldouble& written);
+  VekRawColldouble Write() const;
 
   // How far a point at that place moved. The closed band shrank to a gap, and its points with it.
   double MoveAt(double place, bool& removed) const {
@@ -161,6 +163,22 @@ Breaks::Breaks(VekBaseUnknown* view) {
   all = std::move(bands);
 }
 
+// The direction comes first, then four numbers for each.
+VekRawColldouble Breaks::Write() const {
+  VekRawColldouble written;
+  for (double number : {direction.GetX(), direction.GetY()}) written.Append(number);
+  for (const Break& one : all)
+    for (double number : {one.start, one.end, one.moveBefore, one.moveAfter}) written.Append(number);
+  return written;
+}
+Breaks::Breaks(const VekRawColldouble& written) {
+  constexpr int kOfDirection = 2, kOfBreak = 4;
+  if (written.Size() < kOfDirection) return;
+  direction = VekMathVector2D(written[1], written[2]);
+  for (int i = kOfDirection + 1; i + kOfBreak <= written.Size() + 1; i += kOfBreak)
+    all.push_back({written[i], written[i + 1], written[i + 2], written[i + 3]});
+}
+
 // The one view whose breaks are read already.
 struct KnownBreaks {
   VekBaseUnknown* view;
@@ -200,6 +218,15 @@ HRESULT GetPointInUnbreakView(VekBaseUnknown* view, const VekMathPoint2D& point,
   const auto breaks = ReadBreaks(view);
   out = point - breaks->direction * breaks->MoveBackAt((point - VekMathPoint2D()) * breaks->direction);
   return S_OK;
+}
+
+VekRawColldouble VekWriteBreaks(VekBaseUnknown* view) {
+  return ReadBreaks(view)->Write();
+}
+VekMathVector2D VekGetMoveByBreaks(const VekRawColldouble& written, const VekMathPoint2D& unbroken) {
+  const Breaks breaks(written);
+  bool removed = false;
+  return breaks.direction * breaks.MoveAt((unbroken - VekMathPoint2D()) * breaks.direction, removed);
 }
 
 VekSegmentInBreaks VekClipSegmentInBrokenView(VekBaseUnknown* view, const VekMathPoint2D& from,

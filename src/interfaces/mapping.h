@@ -34,6 +34,8 @@ class VekIGenItemMappingTable : public virtual VekBaseUnknown {
   virtual void AllowGMECreation(int allowed) = 0;
   virtual bool IsGMECreationAllowed() = 0;
   virtual HRESULT RemoveHashTables() = 0;
+  // Before breaks change: changes of older drawings are known by where the view showed them.
+  virtual void KeepBreaksOfOlderChanges() = 0;
   // After an update: colours and line types first, then all other changes, onto the new items.
   virtual HRESULT UpdateGraphicProperties(int mode) = 0;
   virtual HRESULT InternalUpdate(unsigned mode) = 0;

@@ -16,6 +16,7 @@ void ChangeRecorder::Record(const VekIDrawItem_var& item, bool isDeleted, VekVis
                          : CreateLightElement(origin, isDeleted, values);
   RecordProperties(known, origin, values);
   if (VekGenItemMappingElt2_var light = known; light && light->IsOfOlderDrawing(origin.outlineSide)) {
+    light->SetKnownWithoutBreaks();
     light->SetOutlineSide(origin.outlineSide);
     light->ForgetPiece();
     if (const std::optional<VekLinePiece> piece = MakePiece(*light, item)) light->SetPiece(*piece);
@@ -99,6 +100,7 @@ void ChangeRecorder::CreateLightElement(const ItemOrigin& item, bool isDeleted,
   if (item.isHidden) element->SetHidden();
   if (item.IsFromSection()) element->SetFromSection();
   if (item.isFromFillet) element->SetFromFillet();
+  element->SetKnownWithoutBreaks();
   if (item.outlineSide) element->SetOutlineSide(item.outlineSide);
   if (!item.isPoint)
     if (const std::optional<VekLinePiece> piece = MakePiece(*element, item.item)) element->SetPiece(*piece);
@@ -131,9 +133,9 @@ std::optional<VekLinePiece> ChangeRecorder::MakePiece(VekGenItemMappingElt2& ele
   std::vector<Polyline> others;
   if (found)
     for (const VekIDrawItem_var& other : found->items)
-      if (!(other == item)) others.push_back(VekReadLine(*other));
+      if (!(other == item)) others.push_back(element.GetAsShownThen(VekReadLine(*other)));
   std::erase_if(others, [](const Polyline& line) { return !line.CountSegments(); });
-  const Polyline own = VekReadLine(*item);
+  const Polyline own = element.GetAsShownThen(VekReadLine(*item));
   if (others.empty() || !parameters || !own.CountSegments()) return std::nullopt;
   return VekLinePiece(own, others, element.GetLineFrame(parameters->GetProjectionPlane()));
 }

@@ -152,6 +152,7 @@ void CopyChanges(const VekIHlrView_var& source, const VekIHlrView_var& target) {
   constexpr int kShapesFollowElements = 3;
   const VekISpecObject_var from = TableOf(source), to = TableOf(target);
   if (!from || !to) return;
+  VekIGenItemMappingTable_var(from)->KeepBreaksOfOlderChanges();
   RemoveElements(target, to);
   LinksOfTarget links(target);
   const VekISpecAttribute_var elements = from->GetAttribute(ElementList::kAttribute),

@@ -119,7 +119,7 @@ bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item) {
   if (faces.Size() && !item.viewOperator) {
     const bool isSameSight = IsSameSight(element, item) && isSameFillet;
     if (!AreSame(faces, item.faces) || !isSameSight) return false;
-    if (!VekIsSameOutlineSide(element.GetOutlineSide(), item.outlineSide)) return false;
+    if (!element.IsOfSide(item.item, item.outlineSide)) return false;
     if (edges.Size()) element.ResetProvFaces();
     return !edges.Size();
   }

@@ -30,6 +30,7 @@ struct ItemFilter {
   bool ignoresFillets = true, isFromFillet = false;
   bool isWireOnly = false;
   int version = 0, outlineSide = 0;
+  VekRawColldouble breaksThen;
 
   explicit ItemFilter(VekGenItemMappingElt& element)
       : isHidden(SUCCEEDED(element.IsHidden())), isFromSection(SUCCEEDED(element.IsFromSection())) {}
@@ -40,7 +41,8 @@ struct ItemFilter {
         isFromFillet(SUCCEEDED(element.IsFromFillet())),
         isWireOnly(SUCCEEDED(element.IsFromWireOnly())),
         version(version),
-        outlineSide(element.GetOutlineSide()) {}
+        outlineSide(element.GetOutlineSide()),
+        breaksThen(element.GetBreaksThen()) {}
 
   bool IsOfSameFillet(VekIDrawItem& item) const {
     return ignoresFillets || (item.IsFromFillet() != 0) == isFromFillet;
@@ -170,7 +172,7 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
     Keep(found, [](const VekIDrawItem_var& item) {
       return !VekHasEdges(*item) || VekIsOutlineOnSeam(item->GetProvFaces(1, 0));
     });
-    VekKeepOutline(found, *singles[1], filter.outlineSide, search.GetProjection());
+    VekKeepOutline(found, *singles[1], filter.outlineSide, search.GetProjection(), filter.breaksThen);
   } else {
     for (int i = 2; i <= singles.Size(); ++i) {
       Items further = find(singles[i]);
@@ -217,7 +219,7 @@ static void KeepPieces(Items& items, VekGenItemMappingElt2& element, const VekMa
   const std::optional<VekLinePiece> changed = element.GetPiece();
   if (!changed || !items.Size()) return;
   std::vector<Polyline> lines;
-  for (const VekIDrawItem_var& item : items) lines.push_back(VekReadLine(*item));
+  for (const VekIDrawItem_var& item : items) lines.push_back(element.GetAsShownThen(VekReadLine(*item)));
   const std::vector<bool> continues = changed->FindContinuations(lines, element.GetLineFrame(projection));
   Items kept;
   for (int i = 1; i <= items.Size(); ++i)

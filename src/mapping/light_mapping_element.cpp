@@ -3,7 +3,10 @@
 #include <algorithm>
 
 #include "mapping/outline_side.h"
+#include "platform/drafting/broken_view.h"
 #include "platform/drafting/connector_services.h"
+#include "platform/drafting/elements.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/topology.h"
@@ -18,6 +21,7 @@ VEK_ANSWERS(VekGenItemMappingElt2, VekIDftGenMappingProvenance)
 
 static constexpr char kFlags[] = "DeletedByUser";  // all of them, in spite of its name
 static constexpr char kGeometry[] = "Link3DGeometry";
+static constexpr char kBreaksThen[] = "BreaksOfLine";
 
 // ---- Flags ----
 
@@ -255,10 +259,31 @@ VekLineFrame VekGenItemMappingElt2::GetAreaFrame(const VekMathPlane& projection)
   return {around, placement, projection};
 }
 
+VekRawColldouble VekGenItemMappingElt2::GetBreaksThen() {
+  if (SUCCEEDED(Has(kKnownWithoutBreaks)) || (!GetOutlineSide() && !GetPiece())) return {};
+  if (Fields().IsSet(kBreaksThen)) return Fields().GetDoubles(kBreaksThen);
+  const VekISpecObject_var table = GetFather(), feature = table ? table->GetFather() : VekISpecObject_var();
+  return VekWriteBreaks(feature ? feature->GetFather() : VekISpecObject_var());
+}
+bool VekGenItemMappingElt2::IsOfSide(const VekIDrawItem_var& line, int side) {
+  const VekRawColldouble breaks = GetBreaksThen();
+  const VekListPtrVekFace faces = GetProvFaces();
+  const VekIDrwEltInView_var element = line;
+  const VekIGenerSpec_var parameters = element ? element->GetView() : VekIView_var();
+  if (side && breaks.Size() && faces.Size() == 1 && parameters)
+    side = VekFindOutlineSide(*line, *faces[1], parameters->GetProjectionPlane(), breaks);
+  return VekIsSameOutlineSide(GetOutlineSide(), side);
+}
+Polyline VekGenItemMappingElt2::GetAsShownThen(Polyline unbroken) {
+  if (const VekRawColldouble breaks = GetBreaksThen(); breaks.Size() && unbroken.CountSegments())
+    unbroken.Move(VekGetMoveByBreaks(breaks, unbroken.GetPoint(unbroken.GetLength() / 2)));
+  return unbroken;
+}
+
 bool VekGenItemMappingElt2::IsOfOlderDrawing(int outlineSide) {
   const std::optional<VekLinePiece> piece = GetPiece();
   const bool tellsLess = VekTellsOutlinesFromCuts(outlineSide) && !VekTellsOutlinesFromCuts(GetOutlineSide());
-  return tellsLess || (piece && !piece->IsInRow());
+  return tellsLess || (piece && !piece->IsInRow()) || GetBreaksThen().Size();
 }
 
 HRESULT VekGenItemMappingElt2::GetProvTags(unsigned& body, unsigned& cell) {
@@ -278,6 +303,16 @@ HRESULT VekGenItemMappingElt2::GetGMEOperSegmentNumber(int& number) {
 }
 
 // ---- Recording ----
+
+void VekGenItemMappingElt2::SetKnownWithoutBreaks() {
+  Add(kKnownWithoutBreaks);
+  Fields().Remove(kBreaksThen);
+}
+void VekGenItemMappingElt2::KeepBreaksThen() {
+  if (FAILED(Has(kKnownWithoutBreaks)) && !Fields().IsSet(kBreaksThen))
+    if (const VekRawColldouble breaks = GetBreaksThen(); breaks.Size())
+      Fields().SetDoubles(kBreaksThen, breaks);
+}
 
 HRESULT VekGenItemMappingElt2::SetInternalParameter(const VekBody_var& body,
                                                     VekIDftLinkableObject* repOccurrence, int raster) {

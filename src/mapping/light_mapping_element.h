@@ -83,6 +83,12 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT GetGMEOperSegmentNumber(int& number) override;
   // Of an outline, as VekFindOutlineSide tells it; 0 for other items, and in older drawings.
   int GetOutlineSide() { return Fields().GetInteger("OutlineSide"); }
+  // `side` is that of the line today.
+  bool IsOfSide(const VekIDrawItem_var& line, int side);
+  // Older drawings tell lines apart by where they were shown: these are the breaks that their view had then.
+  // Empty for all that is known by where it would lie without breaks.
+  VekRawColldouble GetBreaksThen();
+  Polyline GetAsShownThen(Polyline unbroken);
   // It doesn't tell as exactly which line it stands for as one that is made for that side today.
   bool IsOfOlderDrawing(int outlineSide);
   // Empty unless the user gave it one.
@@ -120,6 +126,10 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) override;
   HRESULT SetGMEOperSegmentNumber(int number) override;
   HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }
+  // Before side and piece are recorded.
+  void SetKnownWithoutBreaks();
+  // Before they change.
+  void KeepBreaksThen();
   HRESULT SetPointName(const VekUnicodeString& name) { return Fields().SetString("NameOfPoint", name); }
   HRESULT SetPiece(const VekLinePiece& piece) { return Fields().SetDoubles("PieceOfLine", piece.Write()); }
   void ForgetPiece() {
@@ -162,7 +172,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
     kFromArea = 0x1000,
     kFromShownFace = 0x2000,
     kAway = 0x4000,
-    kOfOnePart = 0x8000
+    kOfOnePart = 0x8000,
+    kKnownWithoutBreaks = 0x10000
   };
   static constexpr int kUnread = -1;
   void GetInfoSpec();

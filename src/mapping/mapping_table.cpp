@@ -7,6 +7,7 @@
 #include "mapping/product_overloads.h"
 #include "mapping/reattachment.h"
 #include "mapping/sheet_copies.h"
+#include "platform/drafting/broken_view.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/topology.h"
@@ -75,6 +76,11 @@ HRESULT VekGenItemMappingTable::Disable() {
 HRESULT VekGenItemMappingTable::RemoveHashTables() {
   products_.Forget();
   return S_OK;
+}
+void VekGenItemMappingTable::KeepBreaksOfOlderChanges() {
+  const VekReadBreaksOnce breaks(elements_.GetView());
+  for (const VekISpecObject_var& element : elements_.Read())
+    if (const VekGenItemMappingElt2_var light = element) light->KeepBreaksThen();
 }
 HRESULT VekGenItemMappingTable::ResetData() {
   elementsNeedUpdate_ = true;

@@ -38,6 +38,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   HRESULT Enable() override;
   HRESULT Disable() override;
   HRESULT RemoveHashTables() override;
+  void KeepBreaksOfOlderChanges() override;
 
   // ---- Recording what the user does
   void OnEventCalled(const VekUnicodeString& event, void* publisher, VekNotification* notification,

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <optional>
 
+#include "mapping/line_piece.h"
+#include "platform/drafting/broken_view.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
@@ -115,7 +117,16 @@ bool VekHasEdges(VekIDrawItem& item) {
   return edges && edges->Size();
 }
 
-int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection) {
+// Older drawings looked for the face where the line was shown, also when something had moved it away.
+static VekMathPoint2D GetShownThen(const VekMathPoint2D& shown, VekIDrawItem& line,
+                                   const VekRawColldouble& breaksThen) {
+  const VekIDrwEltInView_var element = &line;
+  const VekMathPoint2D unbroken = shown + VekGetWayBack(element ? element->GetView() : VekIView_var(), shown);
+  return unbroken + VekGetMoveByBreaks(breaksThen, unbroken);
+}
+
+int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection,
+                       const VekRawColldouble& breaksThen) {
   constexpr double kStraight = 0.02;  // of its length
   const IDMCurve2D_var curve = &outline;
   VekIDftLinkableObject_var place;
@@ -123,14 +134,16 @@ int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane&
   if (!curve || FAILED(outline.GetRepInstance(place.Receive())) ||
       FAILED(place->GetTransformation(placement)))
     return 0;
-  GetUnfoldTransformation(&outline, shownAt);
+  const bool isOlder = breaksThen.Size() > 0;
+  if (!isOlder) GetUnfoldTransformation(&outline, shownAt);
   placement = shownAt * placement;
-  const VekMathPoint2D start = PointAt(*curve, 0), middle = PointAt(*curve, 0.5), end = PointAt(*curve, 1);
+  const VekMathPoint2D start = PointAt(*curve, 0), middle = PointAt(*curve, 0.5), end = PointAt(*curve, 1),
+                       shown = isOlder ? GetShownThen(middle, outline, breaksThen) : middle;
   const VekMathVector inSpace =
-      placement * face.GetSurface()->EvalNormal(FindBelow(middle, face, placement, projection));
+      placement * face.GetSurface()->EvalNormal(FindBelow(shown, face, placement, projection));
   VekMathVector2D normal(inSpace * projection.GetFirstDirection(), inSpace * projection.GetSecondDirection());
   const Side::Kind kind = FindKind(outline, face);
-  if (kind == Side::kOutline) normal = TurnUpright(normal, *curve);
+  if (kind == Side::kOutline && !isOlder) normal = TurnUpright(normal, *curve);
 
   const double angle = std::atan2(normal.GetY(), normal.GetX()) * 180 / VekPI;
   const int degrees = std::lround(angle > 0.5 ? angle : angle + Side::kFullTurn);
@@ -152,11 +165,11 @@ bool VekTellsOutlinesFromCuts(int side) {
 }
 
 void VekKeepOutline(VekListValVekIDrawItem_var& outlines, VekFace& face, int side,
-                    const VekMathPlane& projection) {
+                    const VekMathPlane& projection, const VekRawColldouble& breaksThen) {
   if (!side) return;
   std::vector<int> differences;
   for (const VekIDrawItem_var& item : outlines) {
-    const int found = VekFindOutlineSide(*item, face, projection);
+    const int found = VekFindOutlineSide(*item, face, projection, breaksThen);
     differences.push_back(found ? Compare(Side(side), Side(found)).value_or(Side::kFullTurn) : 0);
   }
   if (differences.empty()) return;

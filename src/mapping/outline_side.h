@@ -12,12 +12,14 @@
 bool VekIsOutlineOnSeam(const VekListPtrVekFace& facesOfItem);
 // Neither outlines have any, nor what operators of the view draw by themselves.
 bool VekHasEdges(VekIDrawItem& item);
-// A number to keep. 0 when it cannot be told.
-int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection);
+// A number to keep. 0 when it cannot be told. With `breaksThen` it is that which an older drawing told when
+// its view had these breaks.
+int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection,
+                       const VekRawColldouble& breaksThen = {});
 bool VekIsSameOutlineSide(int a, int b);
 // Not in older drawings.
 bool VekTellsOutlinesFromCuts(int side);
 // Keeps the outline of the face that lay on this side when its number was found; it may be in pieces now.
 // Side 0 keeps all.
 void VekKeepOutline(VekListValVekIDrawItem_var& outlines, VekFace& face, int side,
-                    const VekMathPlane& projection);
+                    const VekMathPlane& projection, const VekRawColldouble& breaksThen);

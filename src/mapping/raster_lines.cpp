@@ -69,7 +69,7 @@ static void KeepOutlines(RasterLines::Lines& lines, VekGenItemMappingElt2& eleme
   VekListValVekIDrawItem_var items;
   for (const RasterLines::Line* line : lines)
     if (VekIDrawItem_var item = MakeRasterItem(line->primitive, 0, line->stabilizer)) items.Append(item);
-  VekKeepOutline(items, *faces[1], element.GetOutlineSide(), projection);
+  VekKeepOutline(items, *faces[1], element.GetOutlineSide(), projection, element.GetBreaksThen());
   std::erase_if(lines, [&](const RasterLines::Line* line) {
     return std::none_of(items.begin(), items.end(), [&](const VekIDrawItem_var& item) {
       return dynamic_cast<VekDrwItem&>(*item->GetImpl(0)).GetGP() == line->primitive.Get();
@@ -100,6 +100,6 @@ void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element) cons
   KeepSide(lines, element);
   if (const std::optional<VekLinePiece> changed = element.GetPiece(); changed && !lines.empty())
     changed->KeepContinuations(lines, element.GetLineFrame(projection), [&](const Line* line) {
-      return VekUnbreak(ReadPolyline(line->primitive), view);
+      return element.GetAsShownThen(VekUnbreak(ReadPolyline(line->primitive), view));
     });
 }

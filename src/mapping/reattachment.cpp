@@ -120,7 +120,8 @@ void Reattachment::GMEHybridInternalUpdate(const VekISpecObject_var& element) {
   if (items.empty() && SUCCEEDED(record->IsFromHybrid()) && IsGoneFromMesh(cell, source))
     lost_.push_back(element);
   if (const std::optional<VekLinePiece> changed = record->GetPiece())
-    changed->KeepContinuations(items, {}, [](const VekIDrawItem_var& item) { return VekReadLine(*item); });
+    changed->KeepContinuations(
+        items, {}, [&](const VekIDrawItem_var& item) { return record->GetAsShownThen(VekReadLine(*item)); });
   for (const VekIDrawItem_var& item : items)
     if (FAILED(record->IsDeleted()))
       copier_.DuplicateProperties(element, item, item->Get2DType() == Drw2DPoint, options_.mode);

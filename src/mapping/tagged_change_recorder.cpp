@@ -98,8 +98,8 @@ VekISpecObject_var TaggedChangeRecorder::FindElementOf(const Line& line, const O
       return line.body == 0 && origin.viewOperator == drawnBy && light->MayStandAt(line.place) &&
              standsForPiece(*light);
     return line.place && StandsForCell(*light, line.body, line.cell) &&
-           VekIsSameOutlineSide(light->GetOutlineSide(), origin.outlineSide) &&
-           (!product || product == light->GetProduct()) && standsForPiece(*light);
+           light->IsOfSide(line.item, origin.outlineSide) && (!product || product == light->GetProduct()) &&
+           standsForPiece(*light);
   };
   const VekMappingElementIndex::Tags tags{line.body, line.cell};
   return elements_.FindFirst({CellsOf(line.item), line.place, nullptr, origin.viewOperator, tags},
@@ -146,6 +146,7 @@ HRESULT TaggedChangeRecorder::RecordProvenance(VekGenItemMappingElt2& element, c
 // Which one it is of all that come from the cells of the element.
 void TaggedChangeRecorder::RecordPiece(VekGenItemMappingElt2& element, const Line& line,
                                        const Origin& origin) {
+  element.SetKnownWithoutBreaks();
   if (origin.outlineSide) element.SetOutlineSide(origin.outlineSide);
   if (origin.isOfRaster && line.item->GetSectionData()) element.SetFromSection();
   const TaggedLines::Pieces lines = lines_.Read(element, line.item);

@@ -72,12 +72,13 @@ TaggedLines::Pieces TaggedLines::Read(VekGenItemMappingElt2& element, const VekI
   const VekListPtrVekFace faces = element.GetProvFaces();
   const VekIGenerSpec_var parameters = elements_.GetView();
   if (const int side = element.GetOutlineSide(); side && faces.Size() == 1 && parameters)
-    VekKeepOutline(items, *faces[1], side, parameters->GetProjectionPlane());
+    VekKeepOutline(items, *faces[1], side, parameters->GetProjectionPlane(), element.GetBreaksThen());
 
   Pieces pieces;
   for (const VekIDrawItem_var& other : items) {
-    const Polyline line = other->IsVolatile() == S_OK ? VekUnbreak(ReadRasterLine(other), elements_.GetView())
-                                                      : VekReadLine(*other);
+    const Polyline line = element.GetAsShownThen(other->IsVolatile() == S_OK
+                                                     ? VekUnbreak(ReadRasterLine(other), elements_.GetView())
+                                                     : VekReadLine(*other));
     if (other == item)
       pieces.own = line;
     else if (line.CountSegments())

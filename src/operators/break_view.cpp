@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "interfaces/mapping.h"
 #include "interfaces/view_operators.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/callouts.h"
@@ -145,8 +146,16 @@ static void MarkViewOutOfDate(const VekIDftView_var& view) {
     VekDfuSpecsTreeToolbox::RedrawSpecsTreeFromObjectToLeaf(nullptr);
 }
 
+static void PrepareChanges(const VekIView_var& view) {
+  VekIGenItemMappingTable_var changes;
+  const auto feature = VekGetGenerated<VekIHlrView>(view);
+  if (feature && SUCCEEDED(feature->Get3DMgt(VekIGenItemMappingTable::ClassId(), changes.ReceiveAny())))
+    changes->KeepBreaksOfOlderChanges();
+}
+
 void VekEDrwBreakViewSO::Remove(const VekBaseUnknown_var& child, int mode) {
   const VekIView_var view = GetFather();
+  PrepareChanges(view);
   const VekIDrwBrokenLines_var lines = child;
   if (lines) RemoveCurves(*lines);
   if (lines && view) RemoveMark(view, lines);
@@ -172,6 +181,7 @@ class VekSketchOfBreaks : public ObjectCCP_SPEC, public VekSpecLifeCycleObjectEx
   }
   void remove(int mode) override {
     const VekISpecObject_var sketch = FindSketch();
+    PrepareChanges(VekISpecObject_var(GetImpl(0))->GetFather());
     VekSpecLifeCycleObjectExt::remove(mode);
     VekListValVekBaseUnknown_var others;  // copies in older drawings share it
     if (sketch) VekISpecAttrAccess_var(sketch)->ListPointingObjects(VekIDrwBreakView::ClassName(), others);

@@ -130,7 +130,10 @@ static void TakeColorsFromSettings(VekIGenerSpec& spec) {
 void ViewUpdate::Prepare() {
   RemoveLostReferences(parameters_, GenVersionOf(view_.feature, 1));
   view_.links.Migrate();
-  if (changes_) changes_->RemoveHashTables();
+  if (changes_) {
+    changes_->RemoveHashTables();
+    changes_->KeepBreaksOfOlderChanges();
+  }
   OrientView(parameters_);
   FollowSourceOfLines(parameters_);
   if (!view_.style.IsFollowed()) TakeColorsFromSettings(parameters_);

@@ -1,7 +1,9 @@
 // Breaks move what lies behind them, and part what runs across them.
 #include <gmock/gmock.h>
 
+#include "mapping/light_mapping_element.h"
 #include "platform/drafting/operators.h"
+#include "platform/features/services.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/products.h"
 
@@ -34,6 +36,48 @@ TEST(Breaks, LeaveEachOutlineItsChanges) {
     AddBreak(shown, {20, 0}, {50, 0});
     EXPECT_THAT(shown.Red(), ElementsAre(shown.At(rightOfBreak)));
   }
+}
+
+// They know both sides of the boss by where they were shown: left of where it stands.
+TEST(Breaks, LeaveOlderDrawingsTheirChanges) {
+  enum { kUpdate, kClose, kCloseByHand, kAddAnother, kChangeOnceMore, kCount };
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode})
+    for (int next = 0; next < kCount; ++next) {
+      SCOPED_TRACE(testing::Message() << "mode " << mode << ", next " << next);
+      const Bracket bracket;
+      const PartInProduct product(bracket);
+      const DrawingFixture drawing;
+      const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+      view->GetGenerSpec()->SetGenerationMode(mode);
+      const ChangedView shown(view, product.root);
+      AddBreak(shown, {20, 0}, {50, 0});
+      ChangedView::Color(shown.At({59, 30, 20}), 255, 0, 0);
+      const VekFields older(shown.Elements()[1]);
+      older.SetInteger("DeletedByUser", 0);
+      older.SetInteger("OutlineSide", 10360);
+      older.SetDoubles("PieceOfLine", {-0.3577, -0.1073, -0.3577, 0, -0.3577, 0.1073,  //
+                                       -1.0180, -0.1073, -1.0180, 0, -1.0180, 0.1073});
+      VekGenItemMappingElt2_var(shown.Elements()[1])->AfterUndoRedo();
+      VekMathPoint right(59, 30, 20);
+      if (next == kClose || next == kCloseByHand) right = {84, 30, 20};
+      if (next == kClose) Close(shown);
+      if (next == kCloseByHand)
+        VekDibProtectedServices::DeleteSpecAndConnection(VekIGenerSpec_var(view)->GetBreakView());
+      if (next == kAddAnother) {
+        AddBreak(shown, {5, 0}, {15, 0});
+        right = {54, 30, 20};
+      }
+      if (next == kChangeOnceMore) {
+        ChangedView::Color(shown.At(right), 255, 0, 1);
+        EXPECT_EQ(shown.Elements().Size(), 1);
+      }
+      for (int i = 0; i < 2; ++i) {
+        VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+        shown.Update();
+        ASSERT_TRUE(shown.At(right));
+        EXPECT_THAT(shown.Red(), ElementsAre(shown.At(right)));
+      }
+    }
 }
 
 TEST(Breaks, LeaveWhatTheyPartedItsChanges) {
