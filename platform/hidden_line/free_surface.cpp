@@ -772,11 +772,22 @@ class Patches::Tracer {
     std::vector<Curve::Knot> onSurface;
     const double start = way.end;
     bool isLost = false;
-    auto at = [&](double t) { return FollowAt(from, step, aside, t - start, t, onSurface, isLost); };
+    // Where a bump rises from a plane that is seen from the side, any way around it will do. Beside it the
+    // surface hardly turns, and the outline is where it looks as at both ends, which are a little off.
+    constexpr double kFlat = 1e-5, kHardlyTurning = 1e-2;
+    const double ends[] = {TowardsAt(from), TowardsAt(to)},
+                 slopes[] = {std::abs(SlopeAt(from, aside, ends[0])), std::abs(SlopeAt(to, aside, ends[1]))};
+    const bool isFlat = std::max(slopes[0], slopes[1]) < kFlat,
+               isNearlyFlat = std::min(slopes[0], slopes[1]) < kHardlyTurning;
+    if (isFlat) aside = {};
+    auto at = [&](double t) {
+      const double ratio = t - start, wanted = isNearlyFlat ? ends[0] + ratio * (ends[1] - ends[0]) : 0;
+      return FollowAt(from + step * ratio, step, aside, wanted, t, onSurface, isLost);
+    };
     Curve stretch = Curve::Fit(at, {start, start + 1}, kFitTolerance);
     std::sort(onSurface.begin(), onSurface.end(),
               [](const Curve::Knot& a, const Curve::Knot& b) { return a.t < b.t; });
-    isLost = isLost || Jumps(onSurface, 4 * step.Length());
+    isLost = !isFlat && (isLost || Jumps(onSurface, 4 * step.Length()));
     if (isLost && depth > 0 && FindBeside(from, to, middle)) {
       Way bent = way;
       if (AddStretch(from, middle, depth - 1, bent) && AddStretch(middle, to, depth - 1, bent)) {
@@ -792,6 +803,12 @@ class Patches::Tracer {
     way.parameters.insert(way.parameters.end(), onSurface.begin(), onSurface.end());
     ++way.end;
     return !isLost;
+  }
+
+  // How fast the surface turns to the eye on the way from a place into a direction.
+  double SlopeAt(const Vec& parameters, const Vec& direction, double towards) const {
+    constexpr double kStep = 1e-5;
+    return (TowardsAt(parameters + direction * kStep) - towards) / kStep;
   }
 
   // Where all around is seen nearly from the side, rounding would lead an outline far off the surface.
@@ -849,19 +866,16 @@ class Patches::Tracer {
   }
 
   // The outline's point beside a point of the straight step between two others; `isLost` when there is none.
-  Curve::Knot FollowAt(const Vec& from, const Vec& step, const Vec& aside, double ratio, double t,
+  // There the surface looks to the eye as much as `wanted`.
+  Curve::Knot FollowAt(const Vec& foot, const Vec& step, const Vec& aside, double wanted, double t,
                        std::vector<Curve::Knot>& onSurface, bool& isLost) const {
-    Vec foot = from + step * ratio;
+    constexpr double kSteepest = 10;
     const Vec &low = surface_.parameters_.low, &high = surface_.parameters_.high;
-    auto slope = [&](const Vec& parameters, const Vec& direction, double towards) {
-      constexpr double kStep = 1e-5;
-      return (TowardsAt(parameters + direction * kStep) - towards) / kStep;
-    };
     double off = 0, towards = TowardsAt(foot);
     PatchWalker::Point at = walker_.At(foot);
-    double across = slope(foot, aside, towards);
-    for (int i = 0; i < 8 && std::abs(towards) > 1e-12 && across != 0; ++i) {
-      double next = std::clamp(off - towards / across, -0.5, 0.5);
+    double across = SlopeAt(foot, aside, towards);
+    for (int i = 0; i < 20 && std::abs(towards - wanted) > 1e-12 && across != 0; ++i) {
+      double next = std::clamp(off - (towards - wanted) / across, -0.5, 0.5);
       Vec parameters = foot + aside * next;
       if (next == off || parameters.x < low.x || parameters.x > high.x || parameters.y < low.y ||
           parameters.y > high.y)
@@ -872,10 +886,11 @@ class Patches::Tracer {
       off = next;
       towards = value;
     }
-    isLost = isLost || std::abs(towards) > 1e-6;
+    isLost = isLost || std::abs(towards - wanted) > 1e-6;
     Vec parameters = foot + aside * off;
-    if (off != 0) across = slope(parameters, aside, towards);
-    Vec along = across != 0 ? step - aside * (slope(parameters, step, towards) / across) : step;
+    if (off != 0) across = SlopeAt(parameters, aside, towards);
+    const double rise = across != 0 ? SlopeAt(parameters, step, towards) / across : 0;
+    Vec along = step - aside * std::clamp(rise, -kSteepest, kSteepest);
     onSurface.push_back({t, parameters, along});
     return {t, at.point, at.alongU * along.x + at.alongV * along.y};
   }

@@ -21,8 +21,12 @@
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <TColStd_Array1OfInteger.hxx>
+#include <TColStd_Array1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
@@ -346,6 +350,30 @@ TEST(HiddenLines, ShowAShallowBulgeBesideAHollow) {
   // Both sides of the front, the bulge, and the corner behind it, unless the bulge hides that.
   EXPECT_NEAR(measure(9), 2 * pole(9, 9, 9).X() + 4 * kHeight, 1e-3);
   EXPECT_NEAR(measure(6), 2 * pole(-kBulge, -kBulge, -kBulge).X() + 3 * kHeight, 1e-3);
+}
+
+// A plane with a bump, seen from the side: its outline must not wander through the plane in thousands of
+// pieces.
+TEST(HiddenLines, KeepToABumpThatRisesFromAPlane) {
+  constexpr int kDegree = 3, kPoles = 8, kSpans = kPoles - kDegree;
+  constexpr double kSize = 20;
+  TColStd_Array1OfReal knots(0, kSpans);
+  TColStd_Array1OfInteger counts(0, kSpans);
+  for (int i = 0; i <= kSpans; ++i) knots(i) = kSize * i / kSpans;
+  counts.Init(1);
+  counts(0) = counts(kSpans) = kDegree + 1;
+  TColgp_Array2OfPnt poles(1, kPoles, 1, kPoles);
+  for (int i = 1; i <= kPoles; ++i)
+    for (int j = 1; j <= kPoles; ++j)
+      poles(i, j) = gp_Pnt(kSize * (i - 1) / (kPoles - 1), kSize * (j - 1) / (kPoles - 1), 0);
+  poles(3, 3).SetZ(0.5);
+  const Handle(Geom_Surface) surface =
+      new Geom_BSplineSurface(poles, knots, knots, counts, counts, kDegree, kDegree);
+  vek::hlr::Engine engine;
+  engine.Add(BRepBuilderAPI_MakeFace(surface, 1e-7).Face());
+  engine.SetView({}, {1, 0, 0}, {0, 0, 1});
+  for (const vek::hlr::Stretch& stretch : engine.Compute().stretches)
+    EXPECT_LT(stretch.curve->Knots().size(), 1000u);
 }
 
 // Mirrored bodies may come with their faces turned to the inside. A bent one has nothing in the middle.
