@@ -128,7 +128,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }
   // Before side and piece are recorded.
   void SetKnownWithoutBreaks();
-  // Before they change.
+  // Of an older drawing: before the breaks of its view change.
   void KeepBreaksThen();
   HRESULT SetPointName(const VekUnicodeString& name) { return Fields().SetString("NameOfPoint", name); }
   HRESULT SetPiece(const VekLinePiece& piece) { return Fields().SetDoubles("PieceOfLine", piece.Write()); }
