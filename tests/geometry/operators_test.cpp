@@ -54,6 +54,16 @@ class Operators : public testing::Test, protected Shapes {
     journal.FindFirsts(object, ancestors, request);
     return ancestors;
   }
+  // Each face of the result has one ancestor, in one of two bodies.
+  void CheckSources(VekBody* result, VekBody* first, VekBody* second) {
+    VekListPtrVekFace faces;
+    result->GetCells(2, faces);
+    for (VekFace* face : faces) {
+      ASSERT_EQ(Firsts(face).Size(), 1);
+      const VekCell_var source = Firsts(face)[1];
+      EXPECT_TRUE(source->BelongsTo(first) || source->BelongsTo(second));
+    }
+  }
   VekZulJournalList journal;
   VekTopData data{nullptr, &journal};
 };
@@ -280,11 +290,7 @@ TEST_F(Operators, StepsOfACutMayStandInTheAxisOfABore) {
     VekListPtrVekFace faces;
     shown->GetCells(2, faces);
     EXPECT_EQ(faces.Size(), 13);
-    for (VekFace* face : faces) {
-      ASSERT_EQ(Firsts(face).Size(), 1);
-      const VekCell_var source = Firsts(face)[1];
-      EXPECT_TRUE(source->BelongsTo(block) || source->BelongsTo(behind));
-    }
+    ASSERT_NO_FATAL_FAILURE(CheckSources(shown, block, behind));
   }
   // Nor is a film left of a side that the cut is in line with.
   VekBody* inLine = makeTool(0, 60);
@@ -324,13 +330,7 @@ TEST_F(Operators, BodiesWhoseFacesDoNotFitAreCut) {
     BRep_Builder().UpdateVertex(TopoDS::Vertex(corner.Current()), 2 * kGap);
   VekBody* left = cutIt();
   EXPECT_NEAR(VolumeOf(left), expected, 0.01 * expected);
-  VekListPtrVekFace faces;
-  left->GetCells(2, faces);
-  for (VekFace* face : faces) {
-    ASSERT_EQ(Firsts(face).Size(), 1);
-    const VekCell_var source = Firsts(face)[1];
-    EXPECT_TRUE(source->BelongsTo(body) || source->BelongsTo(tool));
-  }
+  ASSERT_NO_FATAL_FAILURE(CheckSources(left, body, tool));
 }
 
 // A post stands at the very edge of its plate. As in files of some programs, both share a stretch there that
@@ -386,13 +386,7 @@ TEST_F(Operators, BodiesWithEdgesTooShortToSeeAreCut) {
   for (const auto& [operation, plate] : {std::pair(VekDynDifference, 52.5), {VekDynCommon, 67.5}}) {
     VekBody* left = RunOperator(VekPGMCreateDynBoolean(factory, &data, operation, body, tool));
     EXPECT_NEAR(VolumeOf(left), plate + halfPost, 1e-3);
-    VekListPtrVekFace faces;
-    left->GetCells(2, faces);
-    for (VekFace* face : faces) {
-      ASSERT_EQ(Firsts(face).Size(), 1);
-      const VekCell_var source = Firsts(face)[1];
-      EXPECT_TRUE(source->BelongsTo(body) || source->BelongsTo(tool));
-    }
+    ASSERT_NO_FATAL_FAILURE(CheckSources(left, body, tool));
   }
 }
 

@@ -9,6 +9,17 @@
 
 using testing::ElementsAre;
 
+// Seen alone, in lines of either kind.
+template <class Part>
+struct ShownPart {
+  explicit ShownPart(int mode) { view->GetGenerSpec()->SetGenerationMode(mode); }
+
+  const Part part;
+  const PartInProduct product{part};
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+};
+
 static void AddBreak(const ChangedView& shown, const VekMathPoint2D& from, const VekMathPoint2D& to) {
   const int direction = from.GetX() == to.GetX();
   VekIDftGenViewModification_var(shown.Feature())->AddBreak(from, to, direction, true, true);
@@ -21,12 +32,8 @@ static void Close(const ChangedView& shown) {
 TEST(Breaks, LeaveEachOutlineItsChanges) {
   for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
-    const Bracket bracket;
-    const PartInProduct product(bracket);
-    const DrawingFixture drawing;
-    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
-    view->GetGenerSpec()->SetGenerationMode(mode);
-    const ChangedView shown(view, product.root);
+    const ShownPart<Bracket> drawn(mode);
+    const ChangedView shown(drawn.view, drawn.product.root);
     const VekMathPoint right(84, 30, 20), rightOfBreak(59, 30, 20);
     AddBreak(shown, {20, 0}, {50, 0});
     ASSERT_TRUE(shown.At(rightOfBreak));
@@ -44,12 +51,8 @@ TEST(Breaks, LeaveOlderDrawingsTheirChanges) {
   for (const int mode : {VekDrwExactMode, VekDrwApproximateMode})
     for (int next = 0; next < kCount; ++next) {
       SCOPED_TRACE(testing::Message() << "mode " << mode << ", next " << next);
-      const Bracket bracket;
-      const PartInProduct product(bracket);
-      const DrawingFixture drawing;
-      const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
-      view->GetGenerSpec()->SetGenerationMode(mode);
-      const ChangedView shown(view, product.root);
+      const ShownPart<Bracket> drawn(mode);
+      const ChangedView shown(drawn.view, drawn.product.root);
       AddBreak(shown, {20, 0}, {50, 0});
       ChangedView::Color(shown.At({59, 30, 20}), 255, 0, 0);
       const VekFields older(shown.Elements()[1]);
@@ -62,7 +65,7 @@ TEST(Breaks, LeaveOlderDrawingsTheirChanges) {
       if (next == kClose || next == kCloseByHand) right = {84, 30, 20};
       if (next == kClose) Close(shown);
       if (next == kCloseByHand)
-        VekDibProtectedServices::DeleteSpecAndConnection(VekIGenerSpec_var(view)->GetBreakView());
+        VekDibProtectedServices::DeleteSpecAndConnection(VekIGenerSpec_var(drawn.view)->GetBreakView());
       if (next == kAddAnother) {
         AddBreak(shown, {5, 0}, {15, 0});
         right = {54, 30, 20};
@@ -83,12 +86,8 @@ TEST(Breaks, LeaveOlderDrawingsTheirChanges) {
 TEST(Breaks, LeaveWhatTheyPartedItsChanges) {
   for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
-    const Bolt bolt;
-    const PartInProduct product(bolt);
-    const DrawingFixture drawing;
-    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
-    view->GetGenerSpec()->SetGenerationMode(mode);
-    const ChangedView shown(view, product.root);
+    const ShownPart<Bolt> drawn(mode);
+    const ChangedView shown(drawn.view, drawn.product.root);
     const VekMathPoint onShaft(3, 0, -15);
     const VekIDrawItem_var whole = shown.At(onShaft);
     ASSERT_TRUE(whole);
@@ -109,12 +108,9 @@ TEST(Breaks, LeaveWhatTheyPartedItsChanges) {
 
 // A short one ends where a long one is parted.
 TEST(Breaks, LeaveLinesOfOneFilletTheirOwnChanges) {
-  const Bracket bracket;
-  const PartInProduct product(bracket);
-  const DrawingFixture drawing;
-  const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
-  VekIGenerSpec_var(view)->SetFilletRepresentation(VekFilletProjectedOriginalEdges);
-  const ChangedView shown(view, product.root);
+  const ShownPart<Bracket> drawn(VekDrwExactMode);
+  VekIGenerSpec_var(drawn.view)->SetFilletRepresentation(VekFilletProjectedOriginalEdges);
+  const ChangedView shown(drawn.view, drawn.product.root);
   const auto colorFillets = [&](int red, int blue) {
     for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
       if (item->IsFromFillet()) ChangedView::Color(item, red, 0, blue);
