@@ -347,9 +347,10 @@ std::optional<Items> ProvenanceIndex::FromInstance(VekGeometry* geometry,
   InstanceItems& known = lastInstance_;
   if (!occurrence) return std::nullopt;
   if (known.occurrence != occurrence || known.revision != revision) {
-    known = {occurrence, revision, false, {}};
     VekDrawEdgeProv *ofInstance = instances_->Find(occurrence), *ofFace = persistentGeometry_->Find(geometry);
-    if (!ofInstance || !ofFace || ofInstance->Items().Size() >= ofFace->Items().Size()) return std::nullopt;
+    if (!ofInstance) return Items();  // a product: items know its representations only
+    known = {occurrence, revision, false, {}};
+    if (!ofFace || ofInstance->Items().Size() >= ofFace->Items().Size()) return std::nullopt;
   }
   if (!known.isSorted) SortByGeometry(known);
   auto found = known.ofGeometry.find(geometry->GetImpl(0));
