@@ -280,7 +280,7 @@ class AspectMaker {
                              : face.surface.ParametersOf(point);
         if (face.Locate(parameters, kOnBorder) != Region::kInside) return;
         double bend = Bend(face, point, parameters, direction);
-        Arc arc = {line, from, to, face.isSolid && bend < 0, true, true};
+        Arc arc = {line, from, to, face.isSolid && FindSide(face, bend) < 0, true, true};
         Vec outwards =
             face.surface.NormalBeside(point, parameters, {}) * (bend < 0 ? -face.outwards : face.outwards);
         arc.aside = FindAside(face.place.Turn(outline.curve.Derivative(t)), face.place.Turn(outwards), gap);
@@ -301,6 +301,13 @@ class AspectMaker {
     Vec unit = direction.Unit();
     double size = std::max(1e-3, face.region.GetBox().Size());
     return face.surface.NormalBeside(point, parameters, unit * (1e-4 * size)) * unit * face.outwards;
+  }
+
+  // Of a bend: 1 or -1, and 0 where an outline of a fitted face runs along the line of sight. Rounding is all
+  // that is left of it there.
+  static int FindSide(const Face& face, double bend) {
+    const double least = face.surface.GetKind() == Surface::kFree ? kFromSide : 0;
+    return (bend >= least) - (bend < -least);
   }
 
   // Where outlines leave the face, or turn from the near to the far side of a bulge.
@@ -346,11 +353,11 @@ class AspectMaker {
   void FindCusps(const Face& face, const Outline& outline, std::vector<double>& breaks) const {
     if (!CanFold(face.surface)) return;
     Vec direction = face.place.TurnBack(towards_);
-    auto bendsBefore = [&](double t) {
+    auto findSide = [&](double t) {
       Vec parameters = face.surface.GetKind() == Surface::kFree ? outline.parameters.At(t) : Vec();
-      return Bend(face, outline.curve.At(t), parameters, direction) < 0;
+      return FindSide(face, Bend(face, outline.curve.At(t), parameters, direction));
     };
-    FindFlips(PlacesOn(outline.curve, outline.from, outline.to), breaks, bendsBefore);
+    FindFlips(PlacesOn(outline.curve, outline.from, outline.to), breaks, findSide);
   }
 
   // Places along an arc, so close that what is asked there changes once at most from one to the next.

@@ -399,6 +399,7 @@ class Patches::Tracer {
   void Trace() {
     LookAtCorners();
     LookWithinSides();
+    MoveLines();
     AddLines();
     SettleCorners();
     FindCrossings();
@@ -474,6 +475,28 @@ class Patches::Tracer {
       *limits[i] = at + 1e-3 * (next - at);
       for (int n = 0, point = side.first; n < side.count; ++n, point += side.step)
         towards_[point] = TowardsAt({us_[point % width_], vs_[point / width_], 0});
+    }
+  }
+
+  // Along the crown of an arch the surface is seen from the side all across: such a line of the grid does not
+  // tell where an outline crosses it. One right beside it does.
+  void MoveLines() {
+    constexpr double kShare = 0.1;
+    auto isFromSide = [&](int point) { return std::abs(towards_[point]) <= kFromSide; };
+    for (bool ofU : {true, false}) {
+      std::vector<double>& lines = ofU ? us_ : vs_;
+      const int count = ofU ? height_ : width_;
+      auto at = [&](int i, int j) { return ofU ? At(i, j) : At(j, i); };
+      for (int i = 1; i + 1 < static_cast<int>(lines.size()); ++i) {
+        bool runsAlong = false;
+        for (int j = 0; j + 1 < count; ++j)
+          runsAlong = runsAlong || (isFromSide(at(i, j)) && isFromSide(at(i, j + 1)));
+        if (!runsAlong) continue;
+        lines[i] += kShare * (lines[i + 1] - lines[i]);
+        hasAddedLines_ = true;
+        for (int j = 0; j < count; ++j)
+          towards_[at(i, j)] = ofU ? TowardsAtNewCorner(i, j) : TowardsAtNewCorner(j, i);
+      }
     }
   }
 
@@ -589,7 +612,7 @@ class Patches::Tracer {
           1e-4)
         return {};
       const double found = towardsAt(lowest);
-      if (IsPositive(found) != (sign > 0)) return lowest;
+      if (found * sign < -kFromSide) return lowest;
       // It takes the place of the farther end.
       (lowest - a.ratio > c.ratio - lowest ? a : c) = {lowest, found * sign};
       if (a.ratio > b.ratio) std::swap(a, b);
@@ -766,8 +789,8 @@ class Patches::Tracer {
   }
 
   // Every stretch has a speed of its own, so there are two knots where two of them join. Where the outline
-  // bends away from the straight step it takes several. False when it cannot be followed.
-  bool AddStretch(const Vec& from, const Vec& to, int depth, Way& way) const {
+  // bends away from the straight step it takes several.
+  void AddStretch(const Vec& from, const Vec& to, int depth, Way& way) const {
     Vec step = to - from, aside = {-step.y, step.x, 0}, middle;
     std::vector<Curve::Knot> onSurface;
     const double start = way.end;
@@ -789,11 +812,8 @@ class Patches::Tracer {
               [](const Curve::Knot& a, const Curve::Knot& b) { return a.t < b.t; });
     isLost = !isFlat && (isLost || Jumps(onSurface, 4 * step.Length()));
     if (isLost && depth > 0 && FindBeside(from, to, middle)) {
-      Way bent = way;
-      if (AddStretch(from, middle, depth - 1, bent) && AddStretch(middle, to, depth - 1, bent)) {
-        way = std::move(bent);
-        return true;
-      }
+      AddStretch(from, middle, depth - 1, way);
+      return AddStretch(middle, to, depth - 1, way);
     }
     if (isLost) {
       stretch = GoStraight(from, step, start);
@@ -802,7 +822,6 @@ class Patches::Tracer {
     way.knots.insert(way.knots.end(), stretch.Knots().begin(), stretch.Knots().end());
     way.parameters.insert(way.parameters.end(), onSurface.begin(), onSurface.end());
     ++way.end;
-    return !isLost;
   }
 
   // How fast the surface turns to the eye on the way from a place into a direction.

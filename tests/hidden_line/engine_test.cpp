@@ -21,10 +21,13 @@
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Curve.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <Geom_BezierSurface.hxx>
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
+#include <TColStd_Array2OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
@@ -286,16 +289,16 @@ TEST(HiddenLines, StayTheSameWhenADirectionIsOffByARoundingError) {
 
 // Beside such an edge rounding tells which way the face looks, and an outline would wind its way along it.
 TEST(HiddenLines, HaveNoOutlineWhereAFaceLeavesItsEdgeAlongTheView) {
-  constexpr double kWidth = 1.4;
+  constexpr double kWidth = 8, kHeight = 40;
   const TopoDS_Edge line = BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(kWidth, 0, 0)),
-                    arc = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2({0, 1, 11}, {0, 0, 1}, {0, -1, 0}), 1), 0,
-                                                  std::numbers::pi / 2);
+                    arc = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2({0, 1, kHeight}, {0, 0, 1}, {0, -1, 0}), 1),
+                                                  0, std::numbers::pi / 2);
   const TopoDS_Shape wall = BRepBuilderAPI_NurbsConvert(BRepFill::Face(line, arc)).Shape();
   const double border = kWidth + std::numbers::pi / 2 + std::hypot(kWidth - 1, 1);
   for (const TestView& view : {kTop, TestView{"bottom", {0, 0, -1}, {1, 0, 0}}}) {
     SCOPED_TRACE(view.name);
     const LineLengths lengths = MeasureEngine({wall}, view);
-    EXPECT_NEAR(lengths.visible + lengths.hidden, border, 1e-3 * border);
+    EXPECT_NEAR(lengths.visible + lengths.hidden, border, 1e-3);
   }
 }
 
@@ -326,6 +329,21 @@ TEST(HiddenLines, ShowLowRidgesFromTheSide) {
     EXPECT_NEAR(MeasureEngine({LowRoof(kRise)}, {"side", {side, 0, 0}, {0, side, 0}}).visible, 80 + 2 * kRise,
                 1e-3)
         << side;
+}
+
+// The ridge of a wave runs out into a plane that is seen from the side.
+TEST(HiddenLines, ShowAWaveThatEndsInAPlane) {
+  constexpr int kPoints = 6;
+  TColStd_Array2OfReal heights(1, kPoints, 1, kPoints);
+  heights.Init(0);
+  heights(3, 3) = -0.8;
+  heights(3, 4) = 1.5;
+  heights(4, 3) = 0.4;
+  GeomAPI_PointsToBSplineSurface through;
+  through.Interpolate(heights, 0, 12, 0, 12);
+  const TopoDS_Face top = BRepBuilderAPI_MakeFace(through.Surface(), 1e-6);
+  const TopoDS_Shape block = BRepPrimAPI_MakePrism(top, gp_Vec(0, 0, -10)).Shape();
+  EXPECT_LT(LengthAgainstMesh({block}, {"left", {-1, 0, 0}, {0, -1, 0}}), 1);
 }
 
 // The surface has hardly turned from before the bulge to behind the hollow, and rises on both sides of them.
@@ -374,6 +392,23 @@ TEST(HiddenLines, KeepToABumpThatRisesFromAPlane) {
   engine.SetView({}, {1, 0, 0}, {0, 0, 1});
   for (const vek::hlr::Stretch& stretch : engine.Compute().stretches)
     EXPECT_LT(stretch.curve->Knots().size(), 1000u);
+}
+
+// The side of a handle that grows narrower towards its ends: at its crown all of it is seen from the side.
+TEST(HiddenLines, RunOverTheCrownOfAnArchInOnePiece) {
+  constexpr double kLength = 30, kBend = 10, kNarrowing = 6, kHeight = 4;
+  TColgp_Array2OfPnt poles(1, 3, 1, 3);
+  for (int i : {-1, 0, 1})
+    for (int j : {-1, 0, 1})
+      poles(i + 2, j + 2) = gp_Pnt(j * (i == 0 ? kLength + kNarrowing : kLength - kNarrowing),
+                                   j == 0 ? kBend : -kBend, i * kHeight);
+  vek::hlr::Engine engine;
+  engine.Add(BRepBuilderAPI_MakeFace(new Geom_BezierSurface(poles), 1e-7).Face());
+  engine.SetView({}, {1, 0, 0}, {0, 1, 0});
+  const std::vector<vek::hlr::Stretch>& stretches = engine.Compute().stretches;
+  EXPECT_EQ(std::count_if(stretches.begin(), stretches.end(),
+                          [](const vek::hlr::Stretch& stretch) { return stretch.edge < 0; }),
+            1);
 }
 
 // Mirrored bodies may come with their faces turned to the inside. A bent one has nothing in the middle.
