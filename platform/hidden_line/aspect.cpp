@@ -12,6 +12,8 @@ namespace {
 
 // What is nearer to a border lies on it.
 constexpr double kOnBorder = 1e-6;
+// Sine of an angle: a fitted face that is seen like this may have its outline there.
+constexpr double kNearlyFromSide = 0.01;
 // By so much faces may reach over their neighbours. More of it would be seen on paper.
 constexpr double kWidestGap = 0.01;
 
@@ -148,7 +150,6 @@ class AspectMaker {
 
   // Outlines that are as good as on the border of their face are left to the edge there.
   bool HasOutlineBeside(const Edge& edge, const Use& use) const {
-    constexpr double kNearlyFromSide = 0.01;
     if (shape_.GetFaces()[use.face].surface.GetKind() == Surface::kPlane) return false;
     for (double ratio : {0.5, 0.05, 0.95}) {
       double t = edge.from + ratio * (edge.to - edge.from);
@@ -333,6 +334,8 @@ class AspectMaker {
       if (nearest.t > outlines[found].from && nearest.t < outlines[found].to)
         breaks[found].push_back(nearest.t);
     };
+    // From the end of an edge that runs along it, an outline goes on within the face.
+    const double fromSide = face.surface.GetKind() == Surface::kFree ? kNearlyFromSide : 1e-6;
     std::vector<double> zeros;
     for (int number : face.edges) {
       const Edge& edge = shape_.GetEdges()[number];
@@ -342,7 +345,7 @@ class AspectMaker {
         zeros.clear();
         FindTurns(edge, uses[i], zeros);
         for (double end : {edge.from, edge.to})
-          if (std::abs(uses[i].normal.At(end) * towards_) < 1e-6) zeros.push_back(end);
+          if (std::abs(uses[i].normal.At(end) * towards_) < fromSide) zeros.push_back(end);
         for (double zero : zeros) add(edge.curve.At(zero));
       }
     }

@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFill.hxx>
+#include <BRepOffsetAPI_MakePipe.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
@@ -40,6 +41,7 @@
 #include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 #include <numbers>
+#include <numeric>
 
 #include "host/examples.h"
 #include "platform/geometry/kernel.h"
@@ -462,6 +464,26 @@ TEST(HiddenLines, ShowWhereACutTouchesARoundWall) {
   const TestView onCut{"on the cut", {-1, 0, 0}, {0, -1, 0}}, behindCut{"behind it", {1, 0, 0}, {0, 1, 0}};
   EXPECT_NEAR(MeasureEngine({body}, onCut).visible, 2 * (20 + kHeight), 1e-3);
   EXPECT_NEAR(MeasureEngine({body}, behindCut).visible, 2 * 20 + 3 * kHeight, 1e-3);
+}
+
+// The cut ends at the middle of the wire, where its outline is, and leaves a strip of it whole.
+TEST(HiddenLines, GoOnWhereACutLeavesAStripOfABentWire) {
+  constexpr double kHeight = 20, kAside = 3, kRadius = 1;
+  TColgp_Array1OfPnt poles(1, 4);
+  poles(1) = {0, 0, 0};
+  poles(2) = {0, 0, kHeight / 2};
+  poles(3) = {kAside, 0, kHeight / 2};
+  poles(4) = {kAside, 0, kHeight};
+  const TopoDS_Edge way = BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)),
+                    profile = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2({}, {0, 0, 1}, {0, 1, 0}), kRadius));
+  const TopoDS_Shape wire =
+      BRepOffsetAPI_MakePipe(BRepBuilderAPI_MakeWire(way),
+                             BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(profile).Wire()).Face())
+          .Shape();
+  const TopoDS_Shape cut = Cut(wire, Moved(Cuboid(9, 9, 2 * kHeight), kAside + kRadius / 2 - 9, -9, -1));
+  const LineLengths lengths = MeasureEngine({cut}, kFront);
+  const double ofEdges = std::accumulate(lengths.visibleOfEdge.begin(), lengths.visibleOfEdge.end(), 0.0);
+  EXPECT_GT(lengths.visible, ofEdges + kHeight / 4);
 }
 
 // Where a file is sloppy, the edges of a face end a little apart.
