@@ -150,7 +150,10 @@ bool HasPoint(const TopoDS_Shape& shape, TopAbs_State place, const TopoDS_Shape&
 // Of faulty bodies the kernel may leave nothing, and not say that it failed.
 bool MustLeaveSomething(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
   if (operation == Operation::Cut) return HasPoint(object, TopAbs_OUT, tool);
-  return HasPoint(object, TopAbs_IN, tool) || HasPoint(tool, TopAbs_IN, object);
+  // What lies within a thread takes the kernel seconds to tell: the simpler one is asked first.
+  const bool isToolSimpler = HasMoreFaces(object, tool);
+  const TopoDS_Shape &simple = isToolSimpler ? tool : object, &other = isToolSimpler ? object : tool;
+  return HasPoint(other, TopAbs_IN, simple) || HasPoint(simple, TopAbs_IN, other);
 }
 
 bool IsClosedSolid(const TopoDS_Shape& shape) {

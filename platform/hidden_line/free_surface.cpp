@@ -711,14 +711,24 @@ class Patches::Tracer {
           if (side >= 0) found[count++] = side;
         if (count == 2) Link(found[0], found[1]);
         if (count == 4) {
-          // A saddle: the middle tells which corners belong together.
-          Vec middle = {(us_[i] + us_[i + 1]) / 2, (vs_[j] + vs_[j + 1]) / 2, 0};
-          bool withFirst = IsPositive(TowardsAt(middle)) == IsPositive(towards_[At(i, j)]);
+          // A saddle: it tells which corners belong together.
+          bool withFirst = IsPositive(TowardsAt(FindSaddle(sides))) == IsPositive(towards_[At(i, j)]);
           Link(sides[0], sides[withFirst ? 1 : 3]);
           Link(sides[2], sides[withFirst ? 3 : 1]);
         }
       }
     }
+  }
+
+  // Between the crossings on all four sides of a cell. Two outlines that nearly meet there run almost
+  // straight from side to side, and the saddle is where they would cross: mostly far from the middle.
+  Vec FindSaddle(const int (&sides)[4]) const {
+    const Vec &below = crossings_[sides[0]].parameters, &right = crossings_[sides[1]].parameters,
+              &above = crossings_[sides[2]].parameters, &left = crossings_[sides[3]].parameters;
+    const Vec across = right - left, upwards = above - below;
+    const double area = Cross2(across, upwards);
+    // 0 when both run from corner to corner.
+    return below + upwards * (area > 0 ? Cross2(across, left - below) / area : 0.5);
   }
 
   // Where the surface meets itself, an outline goes on at the other side of the grid.

@@ -77,17 +77,6 @@ Support SupportOf(const Stretch& stretch, const Vec& middle) {
   return {Support::kStraight, middle + gap - along * Dot2(gap, along), along, {}, nullptr, {}};
 }
 
-bool IsSame(const Support& p, const Support& q, double size) {
-  if (p.kind != q.kind || (p.anchor - q.anchor).Length() > kSame) return false;
-  if (p.kind == Support::kStraight) return std::abs(Cross2(p.a, q.a)) * size < kSame;
-  if (p.kind == Support::kFree) return (p.a - q.a).Length() < kSame && (p.b - q.b).Length() < kSame;
-  // A long axis may point either way.
-  auto agrees = [&](double sign) {
-    return (p.a - q.a * sign).Length() < kSame && (p.b - q.b * sign).Length() < kSame;
-  };
-  return agrees(1) || agrees(-1);
-}
-
 // A chain with its place in the view.
 struct Path {
   const Curve& curve;
@@ -98,12 +87,15 @@ struct Path {
   Vec At(double share) const { return curve.At(From() + share * Length()) + shift; }
 };
 
+// Shares of a chain at which it is compared with others.
+constexpr double kBetween[] = {0.29, 0.83};
+
 // The parameter of a chain where another one, that looks the same, is at `t`. Where a chain crosses itself
 // two parameters share a point. Mostly both chains run alike, or against each other: then there is no doubt.
 double FollowTo(const Path& path, const Path& other, double t) {
   double share = (t - other.From()) / other.Length();
   auto runsWith = [&](auto toShare) {
-    for (double probe : {0.29, 0.83})
+    for (double probe : kBetween)
       if (Length2(path.At(toShare(probe)) - other.At(probe)) > kSame) return false;
     return true;
   };
@@ -111,6 +103,27 @@ double FollowTo(const Path& path, const Path& other, double t) {
   if (runsWith([](double probe) { return 1 - probe; })) return path.From() + (1 - share) * path.Length();
   Vec point = other.curve.At(t) + other.shift - path.shift;
   return FindNearest(path.curve, path.From(), path.From() + path.Length(), point, true).t;
+}
+
+// Waves may begin and end together, and meet in the middle, but part between these places.
+bool RunsAlong(const Support& p, const Support& q) {
+  const Path path = {*p.curve, p.shift}, other = {*q.curve, q.shift};
+  return std::ranges::all_of(kBetween, [&](double share) {
+    const double t = FollowTo(path, other, other.From() + share * other.Length());
+    return Length2(path.curve.At(t) + path.shift - other.At(share)) <= kSame;
+  });
+}
+
+bool IsSame(const Support& p, const Support& q, double size) {
+  if (p.kind != q.kind || (p.anchor - q.anchor).Length() > kSame) return false;
+  if (p.kind == Support::kStraight) return std::abs(Cross2(p.a, q.a)) * size < kSame;
+  if (p.kind == Support::kFree)
+    return (p.a - q.a).Length() < kSame && (p.b - q.b).Length() < kSame && RunsAlong(p, q);
+  // A long axis may point either way.
+  auto agrees = [&](double sign) {
+    return (p.a - q.a * sign).Length() < kSame && (p.b - q.b * sign).Length() < kSame;
+  };
+  return agrees(1) || agrees(-1);
 }
 
 // Where a point of a stretch lies on its support: a length, an angle from 0 to a whole turn, or a parameter.

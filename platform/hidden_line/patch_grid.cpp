@@ -5,6 +5,7 @@
 #include <TColStd_Array1OfReal.hxx>
 #include <TColStd_Array2OfReal.hxx>
 #include <array>
+#include <bit>
 
 #include "platform/hidden_line/curve.h"
 
@@ -49,9 +50,12 @@ class Source {
       }
       return line;
     };
+    const std::vector<double> knots = ListIntervals(GeomAbs_CN, ofU);
+    // A thread turns dozens of times on one surface, which has hundreds of spans: each needs some lines.
+    const int deepest = std::max(7, 3 + static_cast<int>(std::bit_width(knots.size())));
     auto refine = [&](auto& self, const Line& from, const Line& to, int depth) -> void {
       const double begin = from[0].knot.t, end = to[0].knot.t;
-      const Line middle = at((begin + end) / 2);
+      const Line middle = at(FindMiddle(knots, begin, end));
       if (depth == 0 || AreClose(from, middle, to)) {
         lines.push_back(end);
       } else {
@@ -62,7 +66,7 @@ class Source {
     Line from = at(breaks.front());
     for (std::size_t i = 1; i < breaks.size(); ++i) {
       const Line to = at(breaks[i]);
-      refine(refine, from, to, 7);
+      refine(refine, from, to, deepest);
       from = to;
     }
     return lines;
@@ -93,16 +97,31 @@ class Source {
            (Hermite(a.knot, b.knot, middle.knot.t) - middle.knot.p).Length() <= kFitTolerance;
   }
 
-  std::vector<double> FindBreaks(double begin, double end, bool ofU) const {
-    int count = ofU ? adaptor_.NbUIntervals(GeomAbs_C2) : adaptor_.NbVIntervals(GeomAbs_C2);
+  // The parameters between which it is as smooth as that, scaled.
+  std::vector<double> ListIntervals(GeomAbs_Shape smoothness, bool ofU) const {
+    const int count = ofU ? adaptor_.NbUIntervals(smoothness) : adaptor_.NbVIntervals(smoothness);
     TColStd_Array1OfReal intervals(1, count + 1);
-    ofU ? adaptor_.UIntervals(intervals, GeomAbs_C2) : adaptor_.VIntervals(intervals, GeomAbs_C2);
+    ofU ? adaptor_.UIntervals(intervals, smoothness) : adaptor_.VIntervals(intervals, smoothness);
+    std::vector<double> scaled;
+    for (double value : intervals) scaled.push_back(value * (ofU ? scaleU_ : scaleV_));
+    return scaled;
+  }
+
+  // Where to divide a stretch: at a knot, if one stands well within it. Between two of them cubics are as
+  // good as a cubic surface.
+  static double FindMiddle(const std::vector<double>& knots, double begin, double end) {
+    const double middle = (begin + end) / 2;
+    const auto next = std::lower_bound(knots.begin() + 1, knots.end() - 1, middle);
+    const double knot = next[0] - middle < middle - next[-1] ? next[0] : next[-1];
+    return std::abs(knot - middle) < (end - begin) / 4 ? knot : middle;
+  }
+
+  std::vector<double> FindBreaks(double begin, double end, bool ofU) const {
     // Some surfaces have spans without width, mostly at their ends. Slopes there mean nothing, and a patch
     // that begins with them reaches anywhere: it begins right behind them.
     double least = 1e-6 * (end - begin), behind = 1e-4 * least;
     std::vector<double> breaks = {begin};
-    for (double value : intervals) {
-      value *= ofU ? scaleU_ : scaleV_;
+    for (double value : ListIntervals(GeomAbs_C2, ofU)) {
       if (value <= begin + behind || value >= end - behind) continue;
       if (value > end - least)
         end = value - behind;

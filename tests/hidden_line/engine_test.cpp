@@ -710,6 +710,14 @@ TEST(HiddenLines, AreCoveredOnlyWhereALineLiesOnThem) {
     return TopoDS_Shape(BRepBuilderAPI_MakeEdge(curve, from, to).Edge());
   };
   const auto free = [](const TopoDS_Shape& shape) { return BRepBuilderAPI_NurbsConvert(shape).Shape(); };
+  const auto wave = [](double z, double height) {
+    TColgp_Array1OfPnt poles(1, 4);
+    poles(1) = gp_Pnt(-6, 0, z);
+    poles(2) = gp_Pnt(-2, height, z);
+    poles(3) = gp_Pnt(2, -height, z);
+    poles(4) = gp_Pnt(6, 0, z);
+    return TopoDS_Shape(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge());
+  };
   struct {
     const char* name;
     TopoDS_Shape behind, before;
@@ -733,6 +741,8 @@ TEST(HiddenLines, AreCoveredOnlyWhereALineLiesOnThem) {
       {"whole circle before an arc", edge(circle(-1, 0), 1, 5), edge(circle(2, 2), 0, kTurn), 1},
       {"ellipse", edge(ellipse(-1), 0, kTurn), edge(ellipse(2), 0, 2), 2 / kTurn},
       {"line", edge(line(-1), -4, 6), edge(line(2), -5, 0), 0.4},
+      {"wave", wave(-1, 4), wave(2, 4), 1},
+      {"waves that meet at their ends and in the middle", wave(-1, 4), wave(2, -4), 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

@@ -32,7 +32,7 @@ Handle(Geom_BSplineSurface) WavySurface() {
 
 // Closed around its axis, and without weights: lofts through round outlines are like this.
 Handle(Geom_BSplineSurface) RoundLoft() {
-  constexpr int kAround = 24, kUpwards = 12, kDegree = 3;
+  constexpr int kAround = 24, kUpwards = 30, kDegree = 3;
   TColgp_Array2OfPnt poles(1, kAround, 1, kUpwards);
   for (int i = 1; i <= kAround; ++i) {
     const double angle = 2 * std::numbers::pi * i / kAround;
@@ -50,6 +50,28 @@ Handle(Geom_BSplineSurface) RoundLoft() {
   onceUpwards(0) = onceUpwards(upwards.Upper()) = kDegree + 1;
   return new Geom_BSplineSurface(poles, around, upwards, onceAround, onceUpwards, kDegree, kDegree, true,
                                  false);
+}
+
+// The flank of a thread: smooth all along, however many turns it has.
+Handle(Geom_BSplineSurface) Flank(int turns) {
+  constexpr int kPerTurn = 12, kDegree = 3;
+  const int count = kPerTurn * turns;
+  TColgp_Array2OfPnt poles(1, 2, 1, count);
+  for (int j = 1; j <= count; ++j) {
+    const double angle = 2 * std::numbers::pi * j / kPerTurn;
+    for (int i : {1, 2}) {
+      const double radius = 9 + i;
+      poles(i, j) = gp_Pnt(radius * std::cos(angle), radius * std::sin(angle), 0.5 * i + 3.0 * j / kPerTurn);
+    }
+  }
+  TColStd_Array1OfReal across(0, 1), along(0, count - kDegree);
+  TColStd_Array1OfInteger atSides(0, 1), atKnots(0, count - kDegree);
+  for (int i : {0, 1}) across(i) = i;
+  for (int i = 0; i <= along.Upper(); ++i) along(i) = i;
+  atSides.Init(2);
+  atKnots.Init(1);
+  atKnots(0) = atKnots(along.Upper()) = kDegree + 1;
+  return new Geom_BSplineSurface(poles, across, along, atSides, atKnots, 1, kDegree);
 }
 
 // Large grids of splines work out their corners anew each time.
@@ -101,6 +123,19 @@ Box ParametersOf(const Handle(Geom_Surface) & surface) {
   surface->Bounds(all.low.x, all.high.x, all.low.y, all.high.y);
   all.low.z = all.high.z = 0;
   return all;
+}
+
+TEST(PatchGrid, IsAsGoodAsTheSurfaceOnEachTurnOfAThread) {
+  const Handle(Geom_BSplineSurface) flank = Flank(40);
+  const Box all = ParametersOf(flank);
+  const PatchGrid grid(flank, all, 1, 1);
+  vek::hlr::PatchWalker walker(grid, all);
+  double farthest = 0;
+  for (double v = all.low.y; v < all.high.y; v += 0.37) {
+    const Vec own = walker.At({0.3, v, 0}).point;
+    farthest = std::max(farthest, flank->Value(0.3, v).Distance(gp_Pnt(own.x, own.y, own.z)));
+  }
+  EXPECT_LT(farthest, 1e-5);
 }
 
 // Outlines are found on the borders, and followed through the patches.
