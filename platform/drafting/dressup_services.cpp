@@ -258,6 +258,11 @@ VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems() const {
   return FindItems(face_);
 }
 
+VekListPtrVekFace VekDrwFaceAnalyzer::ListTurned() const {
+  const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
+  return face ? face->ListTurned() : VekListPtrVekFace();
+}
+
 VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems(VekFace* face) const {
   const VekIDftView_var view = view_;
   const VekIHlrView_var generated = view ? VekGetGenerated<VekIHlrView>(view) : VekIHlrView_var(view_);
@@ -447,6 +452,14 @@ VekDrwFaceAnalyzer::CutThrough VekDrwFaceAnalyzer::FindCutThrough(const RoundFac
   return kElsewhere;
 }
 
+// Nobody marks what is printed on a face, or the grooves and ribs of a grip.
+static bool IsTrifle(const RoundFace& face, double lineWidth) {
+  constexpr double kNarrow = 6;  // in lines
+  const double length = std::abs(face.GetEnds()[1].at - face.GetEnds()[0].at);
+  return (length < lineWidth && face.IsStep()) ||
+         (2 * face.GetRadius() < kNarrow * lineWidth && face.IsHalfRound());
+}
+
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
   constexpr double kHalfTurn = VekPI - 0.01;  // nobody marks the axes of rounded edges
   constexpr double kLineWidth = 0.35;         // on paper
@@ -461,6 +474,8 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
     return kSeenOtherwise;  // most holes are hidden
   if (face->GetWholeTurn() < kHalfTurn) return E_FAIL;
   if (IsSeenAlong(*face)) return kSeenOtherwise;
+  const double lineWidth = kLineWidth / VekGetScaleOnPaper(FindView());
+  if (IsTrifle(*face, lineWidth)) return kSeenOtherwise;
   const CutThrough cut = FindCutThrough(*face);
   if (cut == kTakesAll) return kSeenOtherwise;
   VekMathPoint2D origin;
@@ -470,7 +485,7 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   VekMathLine2D axis(origin, VekMathVector2D(face->GetDirection() * plane_.GetFirstDirection(),
                                              face->GetDirection() * plane_.GetSecondDirection()));
   axis.SetLength(1);
-  ShownLength shown(FindEnds(*face, axis), kLineWidth / VekGetScaleOnPaper(FindView()));
+  ShownLength shown(FindEnds(*face, axis), lineWidth);
   for (const RoundFace::SmoothRim& rim : face->ListSmoothRims()) shown.Add(PlaceEdge(*face, rim, axis));
   for (const SharedOutlines::Outline* outline : outlines)
     shown.Add({PlaceAlong(axis, outline->from), PlaceAlong(axis, outline->to)}, false);
@@ -492,8 +507,35 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   std::optional<ShownLength::Range> range = shown.Find();
   if (!range) return kSeenOtherwise;
   PassCaps(*face, axis, *range);
-  if (range->beside > range->to - range->from) return kSeenOtherwise;  // so short, it would hang in the air
+  const bool isShort = range->beside > range->to - range->from;  // it might hang in the air
+  if ((isShort || face->IsParted()) && !ShowsBothSides(*face, axis)) return kSeenOtherwise;
   return line.Set(axis.Eval(range->from), axis.Eval(range->to));
+}
+
+// With its other parts: where a cylinder is cut in four, each shows on one side at most. Edges across the
+// axis may be longer than the face, and tell nothing.
+bool VekDrwFaceAnalyzer::ShowsBothSides(const RoundFace& face, const VekMathLine2D& axis) const {
+  constexpr double kRough = 0.02, kAcross = 0.1;  // of the radius, and of its length
+  const VekHandle<SharedOutlines> shared = SharedOutlines::Of(FindView());
+  std::vector<double> sides;  // how far beside the axis
+  const auto look = [&](const ShownLength::Place& from, const ShownLength::Place& to) {
+    if (std::abs(to.at - from.at) > kAcross * std::abs(to.beside - from.beside))
+      sides.push_back((from.beside + to.beside) / 2);
+  };
+  for (VekFace* part : face.ListAllParts()) {
+    for (const VekIDrawItem_var& item : ListDrawn(part)) {
+      const ShownLength::Line line = PlaceAlong(axis, item);
+      for (std::size_t i = 1; i < line.size(); ++i) look(line[i - 1], line[i]);
+    }
+    for (const SharedOutlines::Outline* outline :
+         shared->Find(part, VekIDftLinkableObject_var(link_), piece_))
+      look(PlaceAlong(axis, outline->from), PlaceAlong(axis, outline->to));
+  }
+  const double near = kRough * face.GetRadius();
+  return std::ranges::any_of(sides, [&](double side) {
+    return side > near &&
+           std::ranges::any_of(sides, [&](double other) { return std::abs(side + other) < near; });
+  });
 }
 
 // Balls, roundings and hexagons at its ends have no axis of their own, and show on both sides of it. Where

@@ -99,6 +99,8 @@ class VekDrwFaceAnalyzer {
   void SetCuts(std::vector<CutLine> cuts) { cuts_ = std::move(cuts); }
   // Generated items of the face.
   VekListValVekIDrawItem_var FindItems() const;
+  // What was turned or drilled with it about one axis. Nothing for faces that have none.
+  VekListPtrVekFace ListTurned() const;
 
   // Axis of a cylinder or cone seen from the side, as far as the view shows the face. 0x40202: seen along its
   // axis, or not to be seen; E_FAIL: no such face, or one that goes less than halfway around. Nobody reads
@@ -128,6 +130,7 @@ class VekDrwFaceAnalyzer {
   enum CutThrough { kElsewhere, kTakesAll, kLeavesAll };
   CutThrough FindCutThrough(const RoundFace& face) const;
   void PassCaps(const RoundFace& face, const VekMathLine2D& axis, ShownLength::Range& range) const;
+  bool ShowsBothSides(const RoundFace& face, const VekMathLine2D& axis) const;
   // Whether the axis runs in the gap of a break, from end to end.
   bool IsInGap(const RoundFace& face) const;
   VekISpecObject_var FindView() const;

@@ -237,6 +237,22 @@ bool RoundFace::IsClosedBy(VekFace* continuation) const {
   return nearest < radius_ - kSame && farthest < radius_ + kSame;
 }
 
+bool RoundFace::IsHalfRound() const {
+  constexpr double kMost = 1.2 * VekPI;
+  return GetWholeTurn() < kMost && !RunsOnAside();
+}
+
+bool RoundFace::IsStep() const {
+  int up = 0, down = 0;
+  for (VekFace* end : ListFacesBeside(face_)) {
+    if (IsPart(end)) continue;
+    VekMathVector normal;
+    if (!end->GetPlane() || FAILED(end->GetNormalInside(normal))) return false;
+    if (!FindDistanceAlong(end)) ++(placement_ * normal * direction_ > 0 ? up : down);
+  }
+  return up + down > 1 && (up == 0 || down == 0);
+}
+
 VekListPtrVekFace RoundFace::ListWalls() const {
   VekListPtrVekFace walls;
   for (VekFace* neighbour : ListFacesBeside(face_))
@@ -276,12 +292,75 @@ VekListPtrVekFace RoundFace::ListSidesOfHeads() const {
   return sides;
 }
 
-VekListPtrVekFace RoundFace::ListOtherParts() const {
+bool RoundFace::IsPart(VekFace* other) const {
   constexpr double kSame = 1e-6;
+  const std::optional<RoundFace> round = other == face_ ? std::nullopt : Look(other, placement_);
+  return round && round->IsAbout(*this) && std::abs(round->radius_ - radius_) < kSame;
+}
+
+VekListPtrVekFace RoundFace::ListPartsAmong(const VekListPtrVekFace& faces) const {
   VekListPtrVekFace parts;
-  for (VekFace* neighbour : ListFacesBeside(face_))
-    if (const std::optional<RoundFace> other = Look(neighbour, placement_);
-        other && other->IsAbout(*this) && std::abs(other->radius_ - radius_) < kSame)
-      parts.Append(neighbour);
+  for (VekFace* face : faces)
+    if (IsPart(face)) parts.Append(face);
   return parts;
+}
+
+bool RoundFace::IsParted() const {
+  constexpr double kTolerance = 0.01;
+  const double turn = GetTurn();  // rounded corners have less
+  if (turn < VekPI / 2 + kTolerance || turn > VekPI - kTolerance) return false;
+  const bool isChamfer = std::abs(GetEnds()[0].radius - GetEnds()[1].radius) > kTolerance;
+  return !isChamfer && !ListPartsAmong(ListFacesBeside(face_)).Size();
+}
+
+VekListPtrVekFace RoundFace::ListOtherParts() const {
+  return ListPartsAmong(IsParted() ? ListTurned() : ListFacesBeside(face_));
+}
+
+std::vector<VekFace*> RoundFace::ListAllParts() const {
+  std::vector<VekFace*> parts{face_};
+  for (std::size_t i = 0; i < parts.size(); ++i) {
+    RoundFace round(*this);
+    round.face_ = parts[i];
+    for (VekFace* part : round.ListOtherParts())
+      if (std::ranges::find(parts, part) == parts.end()) parts.push_back(part);
+  }
+  return parts;
+}
+
+bool RoundFace::IsTurned(VekEdge* edge) const {
+  constexpr int kSteps = 8;
+  constexpr double kRough = 0.01;  // of the radius: edges of free-form faces are no rounder
+  constexpr double kLeast = 0.3;   // a short straight edge far out hardly differs from an arc
+  if (!edge->GetCurve()) return false;
+  VekCrvLimits limits;
+  edge->GetLimits(limits);
+  const auto at = [&](int step) {
+    return placement_ * edge->GetCurve()->EvalPoint(limits.GetParam(double(step) / kSteps));
+  };
+  const VekMathPoint start = at(0);
+  const VekMathVector toStart = FindWayOut(start);
+  const double radius = toStart.Norm();
+  for (int i = 1; i <= kSteps; ++i)
+    if (std::abs(FindWayOut(at(i)).Norm() - radius) > kRough * radius ||
+        std::abs((at(i) - start) * direction_) > kRough * radius)
+      return false;
+  return radius > 0 && toStart.GetAngleTo(FindWayOut(at(kSteps / 2))) > kLeast;
+}
+
+VekListPtrVekFace RoundFace::ListTurned() const {
+  constexpr int kMostEdges = 16;  // a base plate may have thousands
+  constexpr int kMost = 100;      // a thread may be a thousand rings
+  VekListPtrVekFace turned;
+  turned.Append(face_);
+  for (int i = 1; i <= turned.Size() && turned.Size() < kMost; ++i) {
+    VekListPtrVekEdge edges;
+    turned[i]->GetEdges(edges);
+    if (edges.Size() > kMostEdges) continue;
+    for (VekEdge* edge : edges) {
+      VekFace* next = FindFaceBehind(turned[i], edge);
+      if (next && !turned.Locate(next) && IsTurned(edge)) turned.Append(next);
+    }
+  }
+  return turned;
 }

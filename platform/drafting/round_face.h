@@ -47,19 +47,31 @@ class RoundFace {
   std::vector<SmoothRim> ListSmoothRims() const;
   // Whether that face draws in towards the axis, as a ball or a rounding does at the end of a pin.
   bool IsClosedBy(VekFace* continuation) const;
+  // As a groove or a rib; not so the end of a slot.
+  bool IsHalfRound() const;
+  // Whether it only leads from one flat face to another one that looks the same way.
+  bool IsStep() const;
   // Flat faces beside it that run along the axis, as the walls of a slot beside its ends.
   VekListPtrVekFace ListWalls() const;
   // The sides of hexagons and the like at the ends of a shaft, when they stand around its axis.
   VekListPtrVekFace ListSidesOfHeads() const;
-  // Faces beside it that go around the same axis in the same distance: many systems cut each cylinder in two.
+  // Faces that go around the same axis in the same distance: many systems cut each cylinder in two, and
+  // plates or flats part others.
   VekListPtrVekFace ListOtherParts() const;
+  std::vector<VekFace*> ListAllParts() const;  // itself, their other parts and so on
+  bool IsParted() const;                       // by a plate or flats: no other part is beside it
+  // What was turned or drilled with it: faces that meet in edges around its axis, and so on.
+  VekListPtrVekFace ListTurned() const;
 
  private:
   RoundFace(VekFace* face, const VekMathTransformation& placement) : face_(face), placement_(placement) {}
   bool FindAxis();
   VekMathVector FindWayOut(const VekMathPoint& point) const;  // from the axis
   std::vector<VekMathVector> ListWaysOut(VekFace* part, int steps) const;
+  bool IsPart(VekFace* other) const;
+  VekListPtrVekFace ListPartsAmong(const VekListPtrVekFace& faces) const;
   bool RunsOnAside() const;
+  bool IsTurned(VekEdge* edge) const;  // around the axis
   // Of a flat face that runs along the axis, from there; nothing for others.
   std::optional<double> FindDistanceAlong(VekFace* face) const;
   bool SharesLengthWith(const RoundFace& other) const;  // of one axis and origin

@@ -415,10 +415,14 @@ VekListPtrVekFace ListFacesBeside(VekFace* face) {
   return faces;
 }
 
-VekFace* FindContinuation(VekFace* face, VekEdge* edge) {
+VekFace* FindFaceBehind(VekFace* face, VekEdge* edge) {
   VekBody* body = face && edge ? face->InKernel()->body : nullptr;
   VekListPtrVekCell cells;
-  if (!body || body->GetNeighbours(edge, 2, cells) != 2 || !VekPGMTopTools::IsSmooth(edge, body))
-    return nullptr;
+  if (!body || body->GetNeighbours(edge, 2, cells) != 2) return nullptr;
   return dynamic_cast<VekFace*>(cells[1] == face ? cells[2] : cells[1]);
+}
+
+VekFace* FindContinuation(VekFace* face, VekEdge* edge) {
+  VekFace* next = FindFaceBehind(face, edge);
+  return next && VekPGMTopTools::IsSmooth(edge, face->InKernel()->body) ? next : nullptr;
 }

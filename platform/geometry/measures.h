@@ -70,6 +70,8 @@ VekPCurveIntersection* VekPGMCreateIntersectionPCrvPCrv(VekGeoFactory* factory,
 
 // Those that share an edge with the face in its body.
 VekListPtrVekFace ListFacesBeside(VekFace* face);
+// The one behind its edge; null at a free edge, or where several are.
+VekFace* FindFaceBehind(VekFace* face, VekEdge* edge);
 // The one that the face runs on into at its edge; null at a sharp edge.
 VekFace* FindContinuation(VekFace* face, VekEdge* edge);
 

@@ -476,26 +476,24 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
 
 // ---- Axis lines ----
 
-static std::vector<VekFace*> ListRoundFacesBeside(const std::vector<VekFace*>& faces) {
+// Axes that share one of them were made at one go: a wider bore across a hole parts its face, and other
+// profiles lie between the cylinders of a turned part. All holes of a plate share its flat faces.
+std::vector<VekFace*> VekDrwPartPostprocessor::ListMadeWith(const AxisCandidate& axis) const {
+  VekListPtrVekFace near =
+      VekDrwFaceAnalyzer(axis.faces.front(), request_.plane, view_, axis.link, nullptr).ListTurned();
+  for (VekFace* face : axis.faces) near.Append(ListFacesBeside(face));
   std::vector<VekFace*> found;
-  for (VekFace* face : faces)
-    for (VekFace* beside : ListFacesBeside(face))
-      if (!beside->GetPlane()) found.push_back(beside);
+  for (VekFace* face : near)
+    if (!face->GetPlane()) found.push_back(face);
   return found;
 }
 
-// A wider bore across a hole parts its face, but it was drilled at one go.
-static bool OpenIntoOneBore(const std::vector<VekFace*>& roundFacesBeside,
-                            const std::vector<VekFace*>& others) {
-  return std::find_first_of(roundFacesBeside.begin(), roundFacesBeside.end(), others.begin(), others.end()) !=
-         roundFacesBeside.end();
-}
-
 bool VekDrwPartPostprocessor::Unite(AxisCandidate& axis, const AxisCandidate& other) const {
-  const double gap = OpenIntoOneBore(axis.roundFacesBeside, other.roundFacesBeside) ? VekMathInfinite : gap_;
-  if (!UniteSegments(axis.line, other.line, tolerance_, gap, request_.version)) return false;
-  axis.roundFacesBeside.insert(axis.roundFacesBeside.end(), other.roundFacesBeside.begin(),
-                               other.roundFacesBeside.end());
+  const bool isMadeWith = std::ranges::find_first_of(axis.madeWith, other.madeWith) != axis.madeWith.end();
+  if (!UniteSegments(axis.line, other.line, tolerance_, isMadeWith ? VekMathInfinite : gap_,
+                     request_.version))
+    return false;
+  axis.madeWith.insert(axis.madeWith.end(), other.madeWith.begin(), other.madeWith.end());
   return true;
 }
 
@@ -514,7 +512,7 @@ void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes) {
   // Groups come in as long as one falls apart.
   for (std::size_t i = 0; i < groups.size(); ++i) {
     if (groups[i].size() > 1)
-      for (AxisCandidate& axis : groups[i]) axis.roundFacesBeside = ListRoundFacesBeside(axis.faces);
+      for (AxisCandidate& axis : groups[i]) axis.madeWith = ListMadeWith(axis);
     while (groups[i].size() > 1) {
       bool merged = false;
       for (std::size_t member = groups[i].size() - 1; member > 0; --member)

@@ -9,6 +9,7 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -679,6 +680,71 @@ TEST(DressUpOfParts, AxesRunOverTheEndsOfTheirShaft) {
   pin.factory->CreateFillet({VekPartServices::PickEdge(pin.body, {10, 0, 30})}, 9);
   pin.Update();
   ExpectAxes(pin, FromTheFront(), {{{{0, 0}, {0, 30}}}});
+}
+
+TEST(DressUpOfParts, WhatWasTurnedAtOneGoHasOneAxis) {
+  ExamplePart flange("Flange");
+  flange.factory->CreatePad(ExampleSketch(flange, 0).AddRectangle(-30, -20, 30, 20), 10);
+  flange.factory->CreatePad(ExampleSketch(flange, 10).AddCircle(0, 0, 10), 5);
+  flange.factory->CreatePad(ExampleSketch(flange, 0).AddCircle(0, 0, 10), -5);
+  flange.factory->CreateHole(flange.body, {0, 0, 15}, {0, 0, -1}, 6, 0);
+  flange.Update();
+  ExpectAxes(flange, FromTheFront(), {{{{0, -5}, {0, 15}}}});
+
+  const ExamplePart handle("Handle"), source("Source");
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  TopoDS_Shape shape = BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 20), 10).Shape();
+  shape = BRepAlgoAPI_Fuse(shape, BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 35), 10).Shape()).Shape();
+  for (const double end : {0, 40})
+    shape = BRepAlgoAPI_Fuse(shape, BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, end}, gp::DZ()), 4, 15).Shape());
+  handle.factory->CreateImport(handle.body, vek::kernel::CreateBody(geometry, shape));
+  handle.part->Update();
+  ExpectAxes(handle, FromTheFront(), {{{{0, 0}, {0, 55}}}});
+}
+
+TEST(DressUpOfParts, ATubeHasItsAxisWhereAPlatePartsIt) {
+  ExamplePart part("Tube");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddCircle(0, 0, 10), 30);
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(-40, -2, 40, 2), 30);
+  part.factory->CreateHole(part.body, {0, 0, 30}, {0, 0, -1}, 16, 0);
+  part.Update();
+  ExpectAxes(part, FromTheFront(), {{{{0, 0}, {0, 30}}}});
+  ExpectAxes(part, Look({0, 1, 0}, {0, 0, 1}), {{{{0, 0}, {0, 30}}}});
+}
+
+TEST(DressUpOfParts, WhatIsPrintedAndTheGroovesOfAGripHaveNoAxes) {
+  const Ends upright{{{0, 20}, {0, 22}}}, level{{{-30, 10}, {30, 10}}};
+  const struct {
+    double height, diameter;
+    std::vector<Ends> axes;
+  } cases[] = {{0.01, 1.5, {}}, {2, 12, {upright, level}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.height);
+    ExamplePart part("Grip");
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(-30, -20, 30, 20), 20);
+    part.factory->CreatePad(ExampleSketch(part, 20).AddCircle(0, 10, 5), c.height);
+    part.factory->CreateHole(part.body, {-30, -20, 10}, {1, 0, 0}, c.diameter, 0);
+    part.Update();
+    ExpectAxes(part, FromTheFront(), c.axes);
+  }
+}
+
+// Below, each part shows on one side at most, and no edge runs across.
+TEST(DressUpOfParts, ACylinderOfFourPartsHasItsWholeAxis) {
+  const auto ring = [](double height, double from, double turn) {
+    const gp_Dir start(std::cos(from), std::sin(from), 0);
+    return BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, height}, gp::DZ(), start), 50, 15, turn).Shape();
+  };
+  TopoDS_Shape shaft = ring(0, VekPI / 4, VekPI / 2);
+  for (const double height : {0, 15})
+    for (const int quarter : {1, 3, 5, 7})
+      shaft = BRepAlgoAPI_Fuse(shaft, ring(height, quarter * VekPI / 4, VekPI / 2)).Shape();
+  shaft = BRepAlgoAPI_Fuse(shaft, BRepPrimAPI_MakeBox(gp_Pnt(-80, -50, -10), 160, 100, 10).Shape()).Shape();
+  const ExamplePart part("Shaft"), source("Source");
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  part.factory->CreateImport(part.body, vek::kernel::CreateBody(geometry, shaft));
+  part.part->Update();
+  ExpectAxes(part, FromTheFront(), {{{{0, 0}, {0, 30}}}});
 }
 
 TEST(DressUpOfParts, WhatIsSeenAtAnAngleHasItsAxis) {
