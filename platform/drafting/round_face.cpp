@@ -293,7 +293,7 @@ VekListPtrVekFace RoundFace::ListSidesOfHeads() const {
 }
 
 bool RoundFace::IsPart(VekFace* other) const {
-  constexpr double kSame = 1e-6;
+  constexpr double kSame = 1e-3;  // halves that came as free-form surfaces differ a little
   const std::optional<RoundFace> round = other == face_ ? std::nullopt : Look(other, placement_);
   return round && round->IsAbout(*this) && std::abs(round->radius_ - radius_) < kSame;
 }

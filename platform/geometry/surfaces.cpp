@@ -11,9 +11,11 @@
 #include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <ShapeAnalysis_Surface.hxx>
-#include <gp_Lin.hxx>
+#include <algorithm>
+#include <cmath>
 
 #include "platform/geometry/curves.h"
+#include "platform/math/fitted_circle.h"
 
 namespace vek::geometry {
 
@@ -159,7 +161,6 @@ static Handle(Geom_CylindricalSurface) RecogniseCylinder(const Handle(Geom_Surfa
   std::vector<gp_Pnt> points;
   std::vector<gp_Vec> normals;
   gp_Vec axis;
-  std::size_t other = 0;  // whose normal leads farthest from the first one
   for (int i = 0; i <= kSteps; ++i)
     for (int k = 0; k <= kSteps; ++k) {
       gp_Vec alongU, alongV;
@@ -169,23 +170,27 @@ static Handle(Geom_CylindricalSurface) RecogniseCylinder(const Handle(Geom_Surfa
       if (normal.Magnitude() <= gp::Resolution()) return nullptr;
       normals.push_back(normal.Normalized());
       const gp_Vec across = normals.front() ^ normals.back();
-      if (across.Magnitude() <= axis.Magnitude()) continue;
-      axis = across;
-      other = normals.size() - 1;
+      if (across.Magnitude() > axis.Magnitude()) axis = across;
     }
   if (axis.Magnitude() < kFlat) return nullptr;
   const gp_Dir along(axis);
   for (const gp_Vec& normal : normals)
     if (std::abs(normal * gp_Vec(along)) > kOffAxis) return nullptr;
 
-  const double toAxis =
-      (gp_Vec(points.front(), points[other]) ^ normals[other]) * axis / axis.SquareMagnitude();
-  const gp_Pnt center = points.front().Translated(normals.front() * toAxis);
-  const gp_Lin line(center, along);
-  const double radius = std::abs(toAxis);
-  for (const gp_Pnt& point : points)
-    if (std::abs(line.Distance(point) - radius) > VekGetDefaultTolerance().GetLength()) return nullptr;
-  return new Geom_CylindricalSurface(gp_Ax3(center, along), radius);
+  constexpr double kRough = 5e-4;  // of the radius: some systems write cylinders no rounder
+  const gp_Ax3 across(points.front(), along);
+  const gp_Vec right(across.XDirection()), up(across.YDirection());
+  std::vector<VekMathPoint2D> seenAlong;
+  for (const gp_Pnt& point : points) {
+    const gp_Vec way(points.front(), point);
+    seenAlong.emplace_back(way * right, way * up);
+  }
+  const VekFittedCircle circle(seenAlong);
+  const double near = std::max(VekGetDefaultTolerance().GetLength(), kRough * circle.radius);
+  for (const VekMathPoint2D& point : seenAlong)
+    if (!(std::abs(point.DistanceTo(circle.center) - circle.radius) <= near)) return nullptr;
+  const gp_Vec toCenter = right * circle.center.GetX() + up * circle.center.GetY();
+  return new Geom_CylindricalSurface(gp_Ax3(points.front().Translated(toCenter), along), circle.radius);
 }
 
 VekSurface* VekSurfaceZul::GetBasicSurface() {

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <limits>
 
+#include "platform/math/fitted_circle.h"
 #include "platform/sketch/curves.h"
 #include "raster_items/raster_item.h"
 #include "visualisation/hrv_toolbox.h"
@@ -9,32 +10,6 @@
 namespace {
 
 using Points = std::vector<VekMathPoint2D>;
-struct Circle {
-  VekMathPoint2D center;
-  double radius;
-};
-
-// Of least squares. The sums are taken around the middle: far from the origin they would lose their digits.
-Circle FitCircle(const Points& points) {
-  const double count = static_cast<double>(points.size());
-  VekMathVector2D sum;
-  for (const VekMathPoint2D& point : points) sum = sum + (point - points[0]);
-  const VekMathPoint2D middle = points[0] + sum / count;
-  double uu = 0, uv = 0, vv = 0, u3 = 0, v3 = 0;
-  for (const VekMathPoint2D& point : points) {
-    const VekMathVector2D arm = point - middle;
-    const double u = arm.GetX(), v = arm.GetY(), square = arm.SquareNorm();
-    uu += u * u;
-    uv += u * v;
-    vv += v * v;
-    u3 += u * square / 2;
-    v3 += v * square / 2;
-  }
-  const double determinant = uu * vv - uv * uv;
-  const VekMathVector2D shift((u3 * vv - v3 * uv) / determinant, (v3 * uu - u3 * uv) / determinant);
-  return {middle + shift, std::sqrt(shift.SquareNorm() + (uu + vv) / count)};
-}
-
 // A short arc tells little of its circle, and the corners of a polygon are no circle.
 bool TurnsLikeCircle(const Points& corners) {
   constexpr double kSharpest = 0.5, kLeast = 0.5;
@@ -47,7 +22,7 @@ bool TurnsLikeCircle(const Points& corners) {
   return std::abs(whole) > kLeast;
 }
 
-std::optional<Circle> FindCircle(VekBaseUnknown* object) {
+std::optional<VekFittedCircle> FindCircle(VekBaseUnknown* object) {
   auto* item = dynamic_cast<VekDrwItem*>(object);
   if (!item || !item->GetGP()) return std::nullopt;
   VekGraphicAttributeSet look;
@@ -58,7 +33,7 @@ std::optional<Circle> FindCircle(VekBaseUnknown* object) {
   if (!TurnsLikeCircle(corners)) return std::nullopt;
   // Where something covers the rest, an arc ends between two corners.
   if (corners.size() > 4) corners = Points(corners.begin() + 1, corners.end() - 1);
-  const Circle circle = FitCircle(corners);
+  const VekFittedCircle circle(corners);
   constexpr double kOfRadius = 1e-5, kRounding = 4 * std::numeric_limits<float>::epsilon();
   const double farthest = std::abs(circle.center.GetX()) + std::abs(circle.center.GetY()) + circle.radius;
   for (const VekMathPoint2D& corner : corners)
@@ -79,7 +54,7 @@ class VekDrwItemRoundExt : public IDMCircle2D {
  public:
   HRESULT GetCenterAndRadius(double center[2], double* radius) override {
     if (!center || !radius) return E_INVALIDARG;
-    const std::optional<Circle> circle = FindCircle(GetImpl(0));
+    const std::optional<VekFittedCircle> circle = FindCircle(GetImpl(0));
     if (!circle) return E_FAIL;
     circle->center.GetCoord(center[0], center[1]);
     *radius = circle->radius;
