@@ -55,21 +55,24 @@ static void CheckCorners(Drawing& drawing, const ProfileLine& line) {
   }
 }
 
-// An end far outside would lead the mark across other views, or off the sheet.
+// An end far outside would lead the mark across other views, or off the sheet. But a section shows only what
+// lies beside its line, and a slanting one leaves the box of the model before it has passed the corners.
 static VekMathPoint2D LeaveModel(const VekMathPoint2D& from, const VekMathPoint2D& end,
                                  const VekMathBox2D& model) {
   constexpr double kMargin = 0.08;  // of the model: the mark ends well outside of it
+  constexpr double kOnOutline = 0.01;
   const double margin =
       kMargin * std::max(model.GetXMax() - model.GetXMin(), model.GetYMax() - model.GetYMin());
+  VekMathBox2D inside = model;
+  inside.Inflate(-kOnOutline);
   const VekMathVector2D way = end - from;
-  double stretch = 1;
-  auto limit = [&](double start, double length, double low, double high) {
-    const double border = length > 0 ? high + margin : low - margin;
-    if (length != 0 && (border - start) / length > 0) stretch = std::min(stretch, (border - start) / length);
-  };
-  limit(from.GetX(), way.GetX(), model.GetXMin(), model.GetXMax());
-  limit(from.GetY(), way.GetY(), model.GetYMin(), model.GetYMax());
-  return from + way * stretch;
+  const double length = way.Norm();
+  double passed = 0;
+  for (double x : {model.GetXMin(), model.GetXMax()})
+    for (double y : {model.GetYMin(), model.GetYMax()})
+      passed = std::max(passed, (VekMathPoint2D(x, y) - from) * way / length);
+  if (inside.Contains(end) || passed == 0) return end;
+  return from + way * (std::clamp(length, passed, passed + margin) / length);
 }
 static ProfileLine TrimToModel(ProfileLine line, const VekMathBox2D& model) {
   const std::size_t last = line.size() - 1;

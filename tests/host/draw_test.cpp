@@ -358,6 +358,14 @@ TEST_F(DrawTest, MarksOfLongSectionLinesEndBesideTheModel) {
   EXPECT_EQ(ReadFile(Path("long.svg")), ReadFile(Path("short.svg")));
 }
 
+// A chain line would stand where the section ends within the part.
+TEST_F(DrawTest, SlantingSectionsShowAllThatLiesBesideTheirLine) {
+  ASSERT_EQ(Draw("--section 20,-20,80,80 -o " + Path("slanting.svg")).exitCode, 0);
+  const std::string section = ViewOf(ReadFile(Path("slanting.svg")), "Section view");
+  EXPECT_NE(section, "");
+  EXPECT_EQ(Count(section, "class=\"visible\" style="), 0u);
+}
+
 // The kernel leaves nothing of it, and does not complain.
 TEST_F(DrawTest, NamesABodyThatCannotBeCut) {
   std::string model = ReadFile(InProject("examples/wedge.step"));
