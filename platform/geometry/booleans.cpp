@@ -4,6 +4,7 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Section.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
@@ -388,12 +389,26 @@ static Handle(BRepTools_History) MoveHistory(const BRepTools_History& ofMoved, c
   return history;
 }
 
+// Surfaces that cross have a line in common.
+static Outcome CombineOrCross(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  const auto isSurface = [](const TopoDS_Shape& shape) {
+    return TopExp_Explorer(shape, TopAbs_FACE).More() && !TopExp_Explorer(shape, TopAbs_SOLID).More();
+  };
+  Outcome outcome = BuildWithoutDistant(operation, object, tool);
+  if (operation != Operation::Common || !outcome.shape.IsNull() || !isSurface(object) || !isSurface(tool))
+    return outcome;
+  BRepAlgoAPI_Section crossing(object, tool, false);
+  crossing.SetNonDestructive(true);
+  crossing.Build();
+  if (crossing.HasErrors() || IsEmpty(crossing.Shape())) return outcome;
+  return {crossing.Shape(), crossing.History()};
+}
+
 Outcome CombineShapes(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
   if (AreApart(object, tool)) return {operation == Operation::Cut ? object : TopoDS_Shape(), nullptr};
   const TopLoc_Location way = kernel::FindWayTo(object);
-  if (way.IsIdentity()) return BuildWithoutDistant(operation, object, tool);
-  const Outcome moved =
-      BuildWithoutDistant(operation, object.Moved(way.Inverted()), tool.Moved(way.Inverted()));
+  if (way.IsIdentity()) return CombineOrCross(operation, object, tool);
+  const Outcome moved = CombineOrCross(operation, object.Moved(way.Inverted()), tool.Moved(way.Inverted()));
   return {moved.shape.IsNull() ? moved.shape : moved.shape.Moved(way),
           MoveHistory(*moved.history, way, {object, tool})};
 }

@@ -104,7 +104,8 @@ VekIZulDynBoolean* VekPGMCreateDynBoolean(VekGeoFactory* factory, VekTopData* da
 VekIZulDynBoolean* VekZulCreateDynBoolean(VekGeoFactory* factory, VekTopData* data, int operation,
                                           VekBody* first, VekBody* second);
 
-// Side 1: the common part, in the lower dimension of both. Side -1: `b` without `a`.
+// Side 1: the common part, in the lower dimension of both; of surfaces that cross, a line. Side -1: `b`
+// without `a`.
 VekPGMOperator* VekPGMCreateTopRelimitBody(VekGeoFactory* factory, VekTopData* data, VekBody* a, VekBody* b,
                                            int side);
 

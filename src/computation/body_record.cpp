@@ -83,11 +83,13 @@ static bool IsOfFace(VekGeometry* cell, const VekFace_var& face) {
 
 // The sides of a tool come before its ends.
 static const VekDrwFacStruct* FindFaceOfTool(const VekDrwSolStruct& solid,
-                                             const VekListPtrVekGeometry& ancestors) {
+                                             const VekListPtrVekGeometry& ancestors, bool isSectionView) {
   for (const auto& tool : solid.Tools)
     for (const VekDrwFacStruct& face : tool->GetFaces())
       for (VekGeometry* ancestor : ancestors)
-        if (face.Face && face.Maker != FaceMaker::kSection && IsOfFace(ancestor, face.Face)) return &face;
+        if (face.Face && (isSectionView || face.Maker != FaceMaker::kSection) &&
+            IsOfFace(ancestor, face.Face))
+          return &face;
   return nullptr;
 }
 
@@ -97,7 +99,7 @@ std::optional<VekDrwHLRBodyRecord::FaceInfo> VekDrwHLRBodyRecord::FindCutOfSurfa
   if (!Journal() || solid->Tools.empty() || GetBodyDimension() != 2) return std::nullopt;
   for (VekEdge_var child = edge; child;) {
     const VekListPtrVekGeometry ancestors = GetAncestors(child, kDirect);
-    if (const VekDrwFacStruct* face = FindFaceOfTool(*solid, ancestors))
+    if (const VekDrwFacStruct* face = FindFaceOfTool(*solid, ancestors, Is(kSkinSection)))
       return FaceInfo{face->Face, nullptr,
                       IsOfOperator(face->Maker) ? VekBaseUnknown_var(face->Operator) : face->Tool,
                       face->Maker, face->SegmentNumber};

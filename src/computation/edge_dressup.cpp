@@ -58,7 +58,7 @@ void EdgeDressup::Dress(Record& record, VekIDrawItem& item) {
     if (VekIDftGenGeomInfoAccessInternal_var info = &item)
       info->SetGenerationInfo(solid.RequestInfo, solid.ResultInfo);
   if (const std::optional<FaceInfo> cut = record.FindCutOfSurface(browser_.Get3DEdge()))
-    DressBorderOfSurface(*cut, item);
+    DressBorderOfSurface(record, *cut, item);
   else if (!record.faceInfos.empty())
     DressByOperators(record, item);
   if (!record.faceInfos.empty() && record.IsThread()) SetThreadSpecification(record, item);
@@ -189,9 +189,11 @@ void EdgeDressup::DressByDetail(const FaceInfo& info, VekIDrawItem& item) {
 }
 
 // There the view ends, and the surface goes on.
-void EdgeDressup::DressBorderOfSurface(const FaceInfo& info, VekIDrawItem& item) {
+void EdgeDressup::DressBorderOfSurface(const Record& record, const FaceInfo& info, VekIDrawItem& item) {
   if (VekIDetail_var(info.tool)) return DressByDetail(info, item);
   if (item.GetShowMode() == VekDrwHidden) return;
+  if (info.maker == FaceMaker::kSection)
+    return SetSectionEdgeProperties(item, record, dressup_.skinSection, !dressup_.inheritsSolidColor);
   const bool isOfBox = info.maker == FaceMaker::kBox || info.maker == FaceMaker::kBoxInDefaultLook;
   if (!isOfBox && info.segmentNumber) item.SetOperatorSegmentNumber(info.segmentNumber);
   Apply(isOfBox ? dressup_.clipping3D : dressup_.breakout, item);

@@ -34,7 +34,7 @@ class EdgeDressup {
   void DressBySection(const Record& record, const VekHLRFace& face, const FaceInfo& info, VekIDrawItem& item,
                       int& state) const;
   void DressByDetail(const FaceInfo& info, VekIDrawItem& item);
-  void DressBorderOfSurface(const FaceInfo& info, VekIDrawItem& item);
+  void DressBorderOfSurface(const Record& record, const FaceInfo& info, VekIDrawItem& item);
   void DressByBreakout(const Record& record, const FaceInfo& info, VekIDrawItem& item) const;
   void DressByBox(VekIDrawItem& item, bool isLimit) const;
   void SetSectionEdgeProperties(VekIDrawItem& item, const Record& record, const LineDressup& line,

@@ -5,12 +5,14 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <functional>
+#include <gp_Ax3.hxx>
 #include <gp_Pln.hxx>
 #include <map>
 #include <regex>
 
 #include "platform/drafting/elements.h"
 #include "platform/geometry/kernel.h"
+#include "platform/styles/style_services.h"
 #include "raster_items/raster_item.h"
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
@@ -18,6 +20,7 @@
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 #include "view_result/drawn_content.h"
+#include "view_spec/style_services.h"
 
 // Points of a raster view, by what stands behind each.
 static std::map<VekBaseUnknown*, VekIDrawItem_var> ListRasterPoints(const ChangedView& shown) {
@@ -163,6 +166,40 @@ TEST(ViewSources, CutSurfacesHaveTheBordersOfSolids) {
       looks[i] = std::regex_replace(Dump(view), std::regex(" of [^;]*"), "");
     }
     EXPECT_EQ(looks[0], looks[1]);
+  }
+}
+
+// Where it is cut, a sloping surface ends in a line of its own look; a cut without what lies behind shows
+// that line alone.
+TEST(ViewSources, SectionsShowWhereTheyCutASurface) {
+  ExamplePart part("Slope");
+  const VekGeoFactory_var geometry = part.document->GetResultContainer();
+  const gp_Pln slope(gp_Ax3(gp_Pnt(0, 15, 30), gp_Dir(0, 1, 1), gp_Dir(1, 0, 0)));
+  part.factory->CreateImport(
+      part.factory->CreateGeometricalSet("Set"),
+      vek::kernel::CreateBody(geometry, BRepBuilderAPI_MakeFace(slope, 0, 40, -20, 20).Shape()));
+  part.Update();
+  const PartInProduct product(part);
+  for (int type : {VekSectionAndBehind, VekSectionFacesOnly}) {
+    SCOPED_TRACE(type);
+    const DrawingFixture drawing;
+    const VekIView_var top = drawing.AddView(100, 100, "Top");
+    ChangedView(top).Show(product.root);
+    VekIDftView_var section;
+    VekIDftGenViewFactory_var(drawing.sheet)
+        ->CreateSectionView(100, 250, type, {{-10, 15}, {50, 15}}, {0, 1, 0}, VekIDftView_var(top),
+                            section.Receive(), "", true, nullptr, false);
+    ASSERT_TRUE(section);
+    const ChangedView shown{VekIView_var(section)};
+    VekDftGVSModelerServices::ApplyGVSToView("DefaultGenerativeStyle", VekIDftGenView_var(shown.Feature()));
+    VekIDftGenGVSOverloadAccess_var style;
+    VekIDftGenGVSSpecsAccess_var(shown.Feature())->GetGVSOverloadAccess(style, true);
+    style->SetIntegerOverload("ViewDressup.Operators.Section.SkinSection.Thickness", 5);
+    shown.Update();
+    EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), type == VekSectionFacesOnly ? 1 : 4);
+    EXPECT_THAT(Dump(section),
+                testing::ContainsRegex(type == VekSectionFacesOnly ? "line 0,30 40,30"
+                                                                   : "line 0,30 40,30 [^\\n]*width 5"));
   }
 }
 
