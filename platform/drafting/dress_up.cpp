@@ -872,7 +872,6 @@ VekRep* DrawBreak(VekBaseUnknown* element) {
     return Vek2DLineRep::CreateRep(new Vek2DCurveGP(controls.data(), static_cast<int>(places.size()) / 3));
   };
   Drawing drawing(element);
-  drawing.SetLineType(kSolid);
   drawing.Add(draw({{-1, 0}, {-2 / 3., 1}, {-1 / 3., 1}, {0, 0}, {1 / 3., -1}, {2 / 3., -1}, {1, 0}}));
   if (!VekFields(element).GetBoolean(kHollow)) drawing.Add(draw({{0, 0}, {1 / 3., 1}, {2 / 3., 1}, {1, 0}}));
   return drawing.Finish();

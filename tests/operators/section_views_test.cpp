@@ -265,7 +265,10 @@ TEST_F(SectionViewsTest, EndAsDrawnByHand) {
     style->SetStringOverload("ViewDressup.Operators.Section.PartialSectionEdge", "Wavy");
     shown.Update();
     ASSERT_FALSE(listBent().empty());
-    for (const VekMathBox2D& wave : listBent()) EXPECT_NEAR(wave.GetXMin(), 55, 1.5);
+    for (const VekMathBox2D& wave : listBent()) {
+      EXPECT_NEAR(wave.GetXMin(), 55, 1.5);
+      EXPECT_GT(wave.GetXMax() - wave.GetXMin(), 1);
+    }
   }
 }
 
