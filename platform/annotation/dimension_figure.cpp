@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdio>
 
 #include "platform/annotation/constraints.h"
 #include "platform/annotation/dimensions.h"
@@ -48,10 +47,14 @@ bool DimensionPlace::Keep(const VekFields& dimension) const {
 
 // ---- Text ----
 
-static std::string WriteNumber(double value) {
-  char number[40];
-  std::snprintf(number, sizeof number, "%.2f", value);
-  std::string text = number;
+// Sizes that were given are told to the micrometre, and so are small ones and those with a tolerance. Of
+// others, which follow from something else, a hundredth will do.
+static std::string WriteNumber(double value, bool hasTolerance) {
+  constexpr double kSame = 0.001;  // of a micrometre
+  const double micrometres = value * 1000;
+  const bool isGiven = std::abs(micrometres - std::round(micrometres)) < kSame;
+  const char* format = isGiven || hasTolerance || std::abs(value) < 1 ? "%.3f" : "%.2f";
+  std::string text = VekUnicodeString().BuildFromNum(value, format).ToStdString();
   text.erase(text.find_last_not_of('0') + 1);
   if (text.back() == '.') text.pop_back();
   return text == "-0" ? "0" : text;
@@ -72,22 +75,20 @@ VekDrwDimType GetDimensionType(const VekIDimCst_var& constraint) {
   }
 }
 
-std::string WriteSize(int type, double value) {
+std::string WriteSize(int type, double value, bool hasTolerance) {
   std::string sign;
   if (VekDimIsDiameter(type))
     sign = "\u2300";
   else if (VekDimIsRadius(type))
     sign = "R";
-  return sign + WriteNumber(value) + (VekDimIsAngle(type) ? "\u00B0" : "");
+  return sign + WriteNumber(value, hasTolerance) + (VekDimIsAngle(type) ? "\u00B0" : "");
 }
 
 // Both deviations, the upper one first: " +0.2/-0.1". Nothing when there are none.
 static std::string WriteTolerance(int type, double first, double second) {
-  constexpr int kDigits = 3;
   const auto write = [&](const char* sign, double value) {
-    char number[40];
-    std::snprintf(number, sizeof number, "%.*g", kDigits, std::abs(value));
-    return sign + std::string(number) + (VekDimIsAngle(type) ? "\u00B0" : "");
+    const std::string number = VekUnicodeString().BuildFromNum(std::abs(value), "%.3g").ToStdString();
+    return sign + number + (VekDimIsAngle(type) ? "\u00B0" : "");
   };
   const auto writeSigned = [&](double value) {
     const char* sign = value < 0 ? "-" : "+";
@@ -101,13 +102,15 @@ static std::string WriteTolerance(int type, double first, double second) {
 static std::string GetText(const VekFields& dimension) {
   const int type = dimension.GetInteger(Keys::kType);
   if (!dimension.IsSet(Keys::kValue)) return "?";
-  std::string text = dimension.IsSet(Keys::kText) ? dimension.GetString(Keys::kText).ToStdString()
-                                                  : WriteSize(type, dimension.GetDouble(Keys::kValue));
+  const VekRawColldouble tolerance = dimension.GetDoubles(Keys::kTolerance);
+  const bool hasTolerance = tolerance.Size() == 2 && (tolerance[1] != 0 || tolerance[2] != 0);
+  std::string text = dimension.IsSet(Keys::kText)
+                         ? dimension.GetString(Keys::kText).ToStdString()
+                         : WriteSize(type, dimension.GetDouble(Keys::kValue), hasTolerance);
   const int count = dimension.GetInteger(Keys::kCount, 1);
   if (count > 1 && (VekDimIsDiameter(type) || VekDimIsRadius(type)))
     text = std::to_string(count) + "\u00D7" + text;
-  const VekRawColldouble tolerance = dimension.GetDoubles(Keys::kTolerance);
-  return tolerance.Size() == 2 ? text + WriteTolerance(type, tolerance[1], tolerance[2]) : text;
+  return hasTolerance ? text + WriteTolerance(type, tolerance[1], tolerance[2]) : text;
 }
 
 DimensionText::DimensionText(const VekFields& dimension, double paper)

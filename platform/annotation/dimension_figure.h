@@ -38,7 +38,7 @@ struct DimensionKeys {
 // How a drawing shows the constraint.
 VekDrwDimType GetDimensionType(const VekIDimCst_var& constraint);
 // "⌀6.6", "R8", "45°"
-std::string WriteSize(int dimensionType, double value);
+std::string WriteSize(int dimensionType, double value, bool hasTolerance = false);
 
 // What a dimension says, as wide as it is in the view.
 struct DimensionText {

@@ -233,9 +233,9 @@ HRESULT VekESheet::RemoveObserver(const VekBaseUnknown_var& observer) {
 
 VekUnicodeString VekWriteScale(double scale) {
   const double ratio = scale >= 1 ? scale : 1 / scale;
-  char number[40];
-  std::snprintf(number, sizeof number, ratio < 1000 ? "%.4g" : "%.0f", ratio);  // never as 1:2e+04
-  return scale >= 1 ? VekUnicodeString(number) + ":1" : VekUnicodeString("1:") + number;
+  const VekUnicodeString number =
+      VekUnicodeString().BuildFromNum(ratio, ratio < 1000 ? "%.4g" : "%.0f");  // never as 1:2e+04
+  return scale >= 1 ? number + ":1" : VekUnicodeString("1:") + number;
 }
 
 VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, double dotsPerInch) {

@@ -5,6 +5,7 @@
 #include <BinTools_ShapeSet.hxx>
 #include <BinTools_SurfaceSet.hxx>
 #include <algorithm>
+#include <locale>
 #include <sstream>
 #include <unordered_map>
 
@@ -69,6 +70,15 @@ VekMathPoint Point(VekByteReader& in) {
   return {x, y, Finite(in)};
 }
 
+// The kernel writes its counts as text. In the language of a program 1000 may be "1,000", which no other one
+// could read.
+template <class Stream>
+Stream MakeStream(const std::string& block = {}) {
+  Stream stream(block, std::ios::binary);
+  stream.imbue(std::locale::classic());
+  return stream;
+}
+
 // The kernel trusts what it reads: only blocks that arrived whole get there.
 void PutBlock(VekByteWriter& out, const std::string& block) {
   out.Number(GUID::FromName(block).low);
@@ -78,7 +88,7 @@ std::istringstream Block(VekByteReader& in) {
   std::uint64_t check = in.Number();
   std::string_view block = in.Text();
   if (GUID::FromName(block).low != check) VekByteReader::ThrowDamaged();
-  return std::istringstream(std::string(block), std::ios::binary);
+  return MakeStream<std::istringstream>(std::string(block));
 }
 
 // Geometry that several objects may share.
@@ -158,11 +168,11 @@ std::string GeometryStorage::Save() {
   all.Number(kFormat);
   all.Number(nextTag);
   sets.ForEach([&](auto& set) {
-    std::ostringstream stream(std::ios::binary);
+    auto stream = MakeStream<std::ostringstream>();
     set.Write(stream);
     PutBlock(all, stream.str());
   });
-  std::ostringstream roots(std::ios::binary);
+  auto roots = MakeStream<std::ostringstream>();
   for (const VekGeoCont::Range& range : container.ranges_) {
     auto* body = dynamic_cast<VekCXBody*>(range.object.Get());
     if (!body || !IsWritten(range)) continue;

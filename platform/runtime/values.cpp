@@ -1,5 +1,7 @@
 #include "platform/runtime/values.h"
 
+#include <locale.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -23,8 +25,25 @@ int CharactersBefore(const std::string& text, std::size_t byte) {
   return static_cast<int>(std::count_if(text.begin(), text.begin() + byte, StartsCharacter));
 }
 
+// Programs with windows follow the user's language, in which a comma may stand for the point. Documents are
+// read elsewhere, too.
+class PlainNumbers {
+ public:
+  PlainNumbers() : outer_(uselocale(GetPlain())) {}
+  ~PlainNumbers() { uselocale(outer_); }
+  PlainNumbers(const PlainNumbers&) = delete;
+
+ private:
+  static locale_t GetPlain() {
+    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+    return plain;
+  }
+  locale_t outer_;
+};
+
 template <class Number>
 std::string Format(Number value, const char* format) {
+  const PlainNumbers plain;
   char buffer[400];  // the longest double in "%f" takes 317
   std::snprintf(buffer, sizeof buffer, format, value);
   return buffer;
@@ -84,9 +103,11 @@ VekUnicodeString& VekUnicodeString::BuildFromNum(double value, const char* forma
 }
 
 int VekUnicodeString::ConvertToNum(int& value, const char* format) const {
+  const PlainNumbers plain;
   return std::max(0, std::sscanf(text_.c_str(), format, &value));
 }
 int VekUnicodeString::ConvertToNum(double& value, const char* format) const {
+  const PlainNumbers plain;
   return std::max(0, std::sscanf(text_.c_str(), format, &value));
 }
 

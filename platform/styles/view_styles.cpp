@@ -102,7 +102,7 @@ static bool Decode(const std::string& text, VekStyleValue& value) {
     value.value = number;
     return true;
   }
-  if (std::sscanf(text.c_str(), "r %lf", &real) == 1) {
+  if (VekUnicodeString(text).ConvertToNum(real, "r %lf") == 1) {
     value.value = real;
     return true;
   }

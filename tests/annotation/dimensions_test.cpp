@@ -142,6 +142,19 @@ TEST_F(Dimensions, WriteTolerancesAsDraftsmenDo) {
   }
 }
 
+// A hole of 3.175 mm must not become one of 3.17.
+TEST_F(Dimensions, TellSizesAsTheyWereGiven) {
+  const VekIDrwDimDimension_var dimension = Make();
+  const struct {
+    double value;
+    const char* text;
+  } cases[] = {{3.175, "3.175"}, {25.4, "25.4"}, {62.2254, "62.23"}, {0.0484, "0.048"}};
+  for (const auto& c : cases) {
+    VekFields(dimension).SetDouble("Value", c.value);
+    EXPECT_EQ(c.text, vek::DimensionText(VekFields(dimension), 1).text);
+  }
+}
+
 TEST_F(Dimensions, MeasureWhatIsDrawn) {
   const double a[2] = {0, 0}, b[2] = {30, 40}, center[2] = {5, 5};
   VekI2DWFFactory_var draw = top;

@@ -1,5 +1,6 @@
 // Geometry is saved with its document, and takes part in undo.
 #include <filesystem>
+#include <locale>
 #include <map>
 
 #include "platform/features/services.h"
@@ -132,6 +133,17 @@ TEST_F(Storage, LinksNameGeometryByItsTag) {
   EXPECT_FALSE(VekContainer_var(read)->FindLinked("999"));
   EXPECT_EQ(container->ListMembersHere("VekCurve").Size(), 1);
   EXPECT_EQ(container->ListMembersHere("VekBody").Size(), 0);
+}
+
+TEST_F(Storage, IsReadInEveryLanguage) {
+  struct Commas : std::numpunct<char> {
+    std::string do_grouping() const override { return "\1"; }  // 12 is "1,2"
+  };
+  Box({0, 0, 0}, {10, 10, 10});
+  const std::locale outer = std::locale::global(std::locale(std::locale::classic(), new Commas));
+  const std::string bytes = VekContainer_var(factory)->Save();
+  std::locale::global(outer);
+  EXPECT_EQ(bytes, VekContainer_var(factory)->Save());
 }
 
 TEST_F(Storage, DamageIsNoticed) {

@@ -1,6 +1,8 @@
 // The small services: dialogs, knowledge, materials, check and clean.
 #include <gtest/gtest.h>
 
+#include <clocale>
+
 #include "platform/check_clean/check_clean.h"
 #include "platform/dialogs/application.h"
 #include "platform/knowledge/knowledge.h"
@@ -160,4 +162,13 @@ TEST(CheckAndClean, SpecificRulesRunAlone) {
   EXPECT_EQ(report.GetFaults()[0].rule->code, "TWO_0");
   report.SetActive("ONE_0", false);
   EXPECT_EQ(object->DetectAllRules(&report), S_OK) << "the usual rules are active again, and none is left";
+}
+
+TEST(UnicodeString, WritesAndReadsNumbersAlikeInEveryLanguage) {
+  if (!std::setlocale(LC_NUMERIC, "de_DE.UTF-8")) GTEST_SKIP() << "this machine knows no comma";
+  double read = 0;
+  EXPECT_EQ(VekUnicodeString().BuildFromNum(0.5), "0.5");
+  EXPECT_EQ(VekUnicodeString("0.5").ConvertToNum(read, "%lf"), 1);
+  EXPECT_EQ(read, 0.5);
+  std::setlocale(LC_NUMERIC, "C");
 }
