@@ -108,6 +108,7 @@ class ConstraintMath {
   bool PutRound(const VekMathPlane& plane, VekDimMath& math) const;
   bool PutRing(const VekMathPlane& plane, VekDimMath& math) const;
   bool PutAngle(const VekMathVector& normal, VekDimMath& math) const;
+  void KeepToBody(Element& profile) const;
   bool GetThreadAxis(VekMathAxis& axis) const;
   std::optional<double> FindDrawnRadius() const;
   VekMathVector FindWayOut(const VekMathPoint& from, const VekMathVector& aside) const;
@@ -135,6 +136,28 @@ ConstraintMath::ConstraintMath(const VekIDimCst_var& constraint) : constraint_(c
       if (const VekBody_var body = name && body_.IsEmpty() ? name->GetBody() : VekBody_var())
         body->GetBoundingBox(body_);
   }
+  for (std::optional<Element>* element : {&a_, &b_})
+    if (*element) KeepToBody(**element);
+}
+
+// The profile of a flat, say, is mostly drawn wider than the shaft. Where it runs out over one end, the shaft
+// is as thick as before only from the other end of the flat on.
+void ConstraintMath::KeepToBody(Element& profile) const {
+  if (profile.kind != Element::kPlane || profile.faces.Size() || !profile.box.Intersects(body_)) return;
+  const bool isCut = VekISpecObject_var(constraint_)->GetFather()->IsSubTypeOf("Pocket");
+  const auto keep = [&](double low, double high, double bodyLow, double bodyHigh) {
+    const bool runsOutBelow = low <= bodyLow, runsOutAbove = high >= bodyHigh;
+    if (!isCut || runsOutBelow == runsOutAbove)
+      return std::pair(std::max(low, bodyLow), std::min(high, bodyHigh));
+    return runsOutBelow ? std::pair(high, high) : std::pair(low, low);
+  };
+  const VekMathBox& box = profile.box;
+  const auto [xMin, xMax] = keep(box.GetXMin(), box.GetXMax(), body_.GetXMin(), body_.GetXMax());
+  const auto [yMin, yMax] = keep(box.GetYMin(), box.GetYMax(), body_.GetYMin(), body_.GetYMax());
+  const auto [zMin, zMax] = keep(box.GetZMin(), box.GetZMax(), body_.GetZMin(), body_.GetZMax());
+  profile.box = {{xMin, yMin, zMin}, {xMax, yMax, zMax}};
+  const VekMathVector toMiddle = profile.box.GetCenter() - profile.point;
+  profile.point += toMiddle - profile.direction * (toMiddle * profile.direction);
 }
 
 // To the nearer side of the body, and beyond it.

@@ -456,6 +456,25 @@ TEST(CoveredEnds, AreFoundOnWhateverCoversThem) {
   }
 }
 
+// Beyond that nothing is left as high as the shaft.
+TEST(CoveredEnds, OfFlatsLieWhereTheFlatBegins) {
+  ExamplePart part("Shaft");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddCircle(0, 0, 6), 40);
+  const VekMathPlane tangent({0, -6, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekISketch_var sketch = part.factory->CreateSketch(part.body, tangent);
+  const double corners[][2] = {{-10, 25}, {10, 25}, {10, 50}, {-10, 50}};
+  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(sketch)->CreateLine(corners[i], corners[(i + 1) % 4]);
+  const VekISpecObject_var flat = part.factory->CreatePocket(sketch, 1.5);
+  part.Update();
+  VekDimMath math;
+  const VekMathPlane fromSide({}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  ASSERT_TRUE(VekSolveConstraint(Find(flat, "Depth"), fromSide, math));
+  VekMathPoint from, to;
+  math.GetMeasuredPoints(from, to);
+  EXPECT_NEAR(25, from.GetZ(), 1e-6);
+  EXPECT_NEAR(40, to.GetZ(), 1e-6);
+}
+
 TEST(CoveredEnds, AreNoneWherePocketsGoThrough) {
   ExamplePart part("Plate");
   part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 8);

@@ -49,6 +49,11 @@ struct GeneratedDimensions : testing::Test, DrawingFixture {
   }
 
   HRESULT Generate() const { return VekIGenDimSheet_var(sheet)->GenerateDimensions(); }
+  void UpdateAll() {
+    part.Update();
+    for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    Generate();
+  }
   static VekIDrwDimDimension_var Find(const VekIView_var& view, const VekIDimCst_var& constraint) {
     for (const VekIDrwDimDimension_var dimension : view->GetDimensions())
       if (const VekIDimCst_var shown = dimension->GetConstraint(); shown && shown->IsEqual(constraint))
@@ -286,6 +291,20 @@ TEST_F(GeneratedDimensions, OfOpenPocketsBeginAtThePlate) {
   const double higher = ends[2] > ends[4] ? ends[1] : ends[3], lower = ends[2] > ends[4] ? ends[3] : ends[1];
   EXPECT_NEAR(40, higher, 1e-6) << "where the upper face ends";
   EXPECT_NEAR(50, lower, 1e-6);
+}
+
+// Its sketch touches the shaft in a line alone, and is drawn wider.
+TEST_F(GeneratedDimensions, TellHowDeepTheFlatOfAShaftIs) {
+  part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 10), 40);
+  const VekMathPlane plane({0, 5, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekISketch_var sketch = part.factory->CreateSketch(part.body, plane);
+  const double corners[][2] = {{-10, 30}, {60, 30}, {60, 55}, {-10, 55}};
+  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(sketch)->CreateLine(corners[i], corners[(i + 1) % 4]);
+  const VekISpecObject_var flat = part.factory->CreatePocket(sketch, 1.5);
+  UpdateAll();
+  const VekIDrwDimDimension_var depth = Find(top, VekListConstraints(flat)[1]);
+  ASSERT_TRUE(depth);
+  EXPECT_TRUE(depth->IsInSight());
 }
 
 // One of its sides begins above the plate, as the other one does below its surface.
