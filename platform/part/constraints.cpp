@@ -232,10 +232,24 @@ static VekListValVekBaseUnknown_var ListShapesOn(const VekISpecObject_var& sketc
   return shapes;
 }
 
-// A profile stays in the tree when all that was raised on it is deactivated, but its sizes go with that.
+static bool HasWalls(const VekISketch_var& profile) {
+  VekListValVekI2DWFGeometry_var curves;
+  if (profile) profile->GetComponents(VekI2DCurve::ClassName(), curves);
+  return std::any_of(curves.begin(), curves.end(),
+                     [](const VekI2DWFGeometry_var& curve) { return VekListWalls(curve).Size() > 0; });
+}
+
+// A profile stays in the tree when all that was raised on it is deactivated, or lies within other features
+// now, but its sizes go with that.
 static bool IsProfileOfNothing(const VekISpecObject_var& sketch) {
   const VekListValVekBaseUnknown_var shapes = ListShapesOn(sketch);
-  return shapes.Size() > 0 && std::all_of(shapes.begin(), shapes.end(), IsDeactivated);
+  return shapes.Size() > 0 && (std::all_of(shapes.begin(), shapes.end(), IsDeactivated) || !HasWalls(sketch));
+}
+
+// A pad within others, or a pocket beside the body.
+static bool IsWithoutFaces(const VekISpecObject_var& feature) {
+  return feature->IsSubTypeOf("Prism") && !IsThere(FaceOf(feature, "Start")) &&
+         !IsThere(FaceOf(feature, "End")) && !HasWalls(VekFields(feature).GetFeature("Profile"));
 }
 
 bool VekIsConstructionCircle(const VekBaseUnknown_var& element) {
@@ -295,7 +309,8 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
 
   int IsDeactivated() override {
     const VekISpecObject_var owner = VekISpecObject_var(GetImpl(0))->GetFather();
-    return Fields().GetBoolean(kDeactivated) || ::IsDeactivated(owner) || IsProfileOfNothing(owner);
+    return Fields().GetBoolean(kDeactivated) || ::IsDeactivated(owner) || IsProfileOfNothing(owner) ||
+           IsWithoutFaces(owner);
   }
 
  private:

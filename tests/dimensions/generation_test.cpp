@@ -307,6 +307,23 @@ TEST_F(GeneratedDimensions, TellHowDeepTheFlatOfAShaftIs) {
   EXPECT_TRUE(depth->IsInSight());
 }
 
+// Whoever makes a step of a shaft longer may bury the next one.
+TEST_F(GeneratedDimensions, WaitWhileOthersCoverTheirFeature) {
+  const auto addStep = [&](double height, double radius) {
+    return part.factory->CreatePad(ExampleSketch(part, height).AddCircle(25, 15, radius).AddSizes(), 10);
+  };
+  const VekISpecObject_var lower = addStep(8, 8), upper = addStep(18, 5);
+  for (const double length : {10, 30, 10}) {
+    VekFields(lower).SetDouble("Length", length);
+    UpdateAll();
+    for (const VekIDimCst_var size : VekListConstraints(upper)) {
+      VekIDrwDimDimension_var dimension = Find(top, size);
+      if (!dimension) dimension = Find(front, size);
+      EXPECT_EQ(length == 10, dimension && dimension->IsInSight()) << length;
+    }
+  }
+}
+
 // One of its sides begins above the plate, as the other one does below its surface.
 TEST_F(GeneratedDimensions, TellTheDiameterOfSlantingHoles) {
   const VekISpecObject_var hole =
