@@ -15,6 +15,7 @@ using Keys = DimensionKeys;
 
 DimensionPlace::DimensionPlace(const VekFields& dimension)
     : drawsCircle(dimension.GetBoolean(Keys::kDrawsCircle)),
+      isPlacedByHand(dimension.GetBoolean(Keys::kPlacedByHand)),
       isInSight(!dimension.GetBoolean(Keys::kOutOfSight)) {
   const VekRawColldouble xy = dimension.GetDoubles(Keys::kPoints), move = dimension.GetDoubles(Keys::kShift);
   if (xy.Size() < 8) return;

@@ -33,6 +33,7 @@ struct DimensionKeys {
   static constexpr char kDrawsCircle[] = "DrawsCircle";  // that it measures: the view shows none
   // Its part is hidden, say: nothing is drawn until the view shows again what is measured.
   static constexpr char kOutOfSight[] = "OutOfSight";
+  static constexpr char kPlacedByHand[] = "PlacedByHand";  // it stays there
 };
 
 // How a drawing shows the constraint.
@@ -68,6 +69,7 @@ struct DimensionPlace {
   double turn = 0;  // of the view on its sheet, which whoever draws it tells: texts are read there
   bool isComplete = false;
   bool drawsCircle = false;
+  bool isPlacedByHand = false;
   bool isInSight = true;  // written by whoever reads what is measured
   bool IsDrawn() const { return isComplete && isInSight; }
 };

@@ -357,6 +357,7 @@ bool IsSlanted(const DimensionPlace& place) {
 void VekLayOutDimensions(const VekIView_var& view) {
   const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
   std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view, turn, paper);
+  std::erase_if(dimensions, [](const LaidOutDimension& one) { return one.place.isPlacedByHand; });
   if (dimensions.empty()) return;
   std::vector<LaidOutDimension*> lengths, angles, circles;
   for (LaidOutDimension& one : dimensions) {

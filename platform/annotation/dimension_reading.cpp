@@ -281,7 +281,8 @@ static VekMeasure GetLast(const DimensionPlace& place) {
   return {place.from, place.to, place.lineFrom, place.lineTo};
 }
 
-// The line stays in its row, and that across a circle keeps its direction. False for a part that was turned,
+// The line stays in its row, and that across a circle keeps its direction, as does a leader that was moved.
+// False for a part that was turned,
 // and shows a circle where it had sides: no row is left to keep then.
 static bool KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
   if (!last.isComplete || VekDimIsAngle(type)) return true;
@@ -293,6 +294,8 @@ static bool KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
     const VekMathVector2D shift = aside * ((last.lineFrom - now.lineFrom) * aside);
     now.lineFrom += shift;
     now.lineTo += shift;
+  } else if (VekDimIsRadius(type)) {
+    if (last.isPlacedByHand) now.to = now.lineTo = now.from + before * (after.Norm() / before.Norm());
   } else if (VekDimIsDiameter(type)) {
     const VekMathPoint2D center = now.from + after * 0.5;
     const VekMathVector2D reach = before * (after.Norm() / before.Norm() / 2);
@@ -369,7 +372,7 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     isInSight = source.isSeen && (now ? now->isShown : place.isInSight);
     if (!isInSight) now.reset();
     if (now && !KeepPlace(place, type, *now))
-      for (const char* beside : {Keys::kShift, Keys::kLeader}) fields.Unset(beside);
+      for (const char* beside : {Keys::kShift, Keys::kLeader, Keys::kPlacedByHand}) fields.Unset(beside);
     changed = KeepCount(fields, source.object);
     changed |= KeepCircle(fields, source.object);
     changed |= FollowThreadText(fields, source.object);

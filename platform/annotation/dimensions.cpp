@@ -49,6 +49,7 @@ VEK_FEATURE_TYPES(
                     {.name = Keys::kTolerance, .kind = VekRealAttribute, .list = true},
                     {.name = Keys::kDrawsCircle, .kind = VekBooleanAttribute},
                     {.name = Keys::kOutOfSight, .kind = VekBooleanAttribute},
+                    {.name = Keys::kPlacedByHand, .kind = VekBooleanAttribute},
                     {.name = kMainFormat, .kind = VekStringAttribute, .value = kNoFormat},
                     {.name = kDualFormat, .kind = VekStringAttribute},
                     {.name = kEarly, .kind = VekComponentAttribute, .made = kEarlyType}},
@@ -174,7 +175,8 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     HRESULT rc =
         self->ChangeFather(from->GetAttribute(kViewElements), into, into->GetAttribute(kViewElements));
     if (Fields().IsSet(Keys::kConstraint)) {
-      for (const char* place : {Keys::kPoints, Keys::kShift, Keys::kLeader}) Fields().Unset(place);
+      for (const char* place : {Keys::kPoints, Keys::kShift, Keys::kLeader, Keys::kPlacedByHand})
+        Fields().Unset(place);
       Update();
     }
     VekDibVisuEventsToolbox::DispatchModify(from);
@@ -188,7 +190,11 @@ class VekEDrwDimension : public VekIDrwDimDimension,
   HRESULT ApplyDefaults(int) override { return S_OK; }
 
  private:
+  HRESULT MoveWhole(const VekMathTransformation2D& transformation);
   VekFields Fields() { return VekFields(GetImpl(0)); }
+  bool IsTied() {
+    return Fields().IsSet(Keys::kConstraint) || Fields().IsSet(Keys::kThread) || Fields().IsSet(Keys::kEdge);
+  }
   HRESULT Changed(HRESULT rc) {
     VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
     return rc;
@@ -203,11 +209,62 @@ VEK_ANSWERS(VekEDrwDimension, VekIDrwProperties)
 VEK_ANSWERS(VekEDrwDimension, VekIMove2D)
 VEK_ANSWERS(VekEDrwDimension, VekIMovePoints2D)
 
-// ---- Moving dimensions that nothing in the model holds
+// ---- Moving dimensions
 
+// The text takes the line with it, beside what is measured.
+static void MoveLine(const VekMathPoint2D& text, const VekMathVector2D& motion, double paper,
+                     vek::DimensionPlace& place) {
+  const VekMathVector2D along = (place.lineTo - place.lineFrom).Normalized();
+  const double farther = motion * along;
+  const VekMathVector2D aside = motion - along * farther;
+  const VekMathPoint2D middle = place.lineFrom + (place.lineTo - place.lineFrom) / 2 + place.shift * paper;
+  if (farther != 0) place.leader = ((text - middle) * along + farther) / paper;
+  place.lineFrom += aside;
+  place.lineTo += aside;
+}
+
+// The leader turns around the middle of its circle.
+static void MoveLeader(const VekMathVector2D& motion, bool isRadius, double paper,
+                       vek::DimensionPlace& place) {
+  const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) / 2;
+  const VekMathVector2D reach = place.to - center;
+  const VekMathVector2D way = reach + reach.Normalized() * (place.leader * paper) + motion;
+  if (way.Norm() == 0) return;
+  place.to = place.lineTo = center + way.Normalized() * reach.Norm();
+  if (!isRadius) place.from = place.lineFrom = center - (place.to - center);
+  place.leader = (way.Norm() - reach.Norm()) / paper;
+}
+
+static void MoveArc(const vek::DimensionFigure& figure, const VekMathVector2D& motion, double paper,
+                    vek::DimensionPlace& place) {
+  const VekMathVector2D before = figure.textMiddle - figure.arc.center, now = before + motion;
+  const double radius = std::max(figure.arc.radius + now.Norm() - before.Norm(), paper);
+  const bool isBeyondCorner = (place.leader < 0) != (now * before < 0);
+  place.leader = (isBeyondCorner ? -radius : radius) / paper;
+}
+
+// Of what the model holds the ends stay.
 HRESULT VekEDrwDimension::Move(const VekMathTransformation2D& transformation) {
   vek::DimensionPlace place(Fields());
   if (!place.isComplete) return E_FAIL;
+  if (!IsTied()) return MoveWhole(transformation);
+  const double paper = 1 / VekGetScaleOnPaper(VekIDrwEltInView_var(GetImpl(0))->GetView());
+  const vek::DimensionFigure figure(Fields(), place, paper);
+  if (figure.heads.empty()) return E_FAIL;  // nothing is drawn
+  const VekMathVector2D motion = transformation * figure.textMiddle - figure.textMiddle;
+  if (VekDimIsAngle(GetType()))
+    MoveArc(figure, motion, paper, place);
+  else if (place.IsOnCircle())
+    MoveLeader(motion, VekDimIsRadius(GetType()), paper, place);
+  else
+    MoveLine(figure.textMiddle, motion, paper, place);
+  place.Keep(Fields());
+  Fields().SetBoolean(Keys::kPlacedByHand, true);
+  return Changed(S_OK);
+}
+
+HRESULT VekEDrwDimension::MoveWhole(const VekMathTransformation2D& transformation) {
+  vek::DimensionPlace place(Fields());
   for (VekMathPoint2D* point : {&place.from, &place.to, &place.lineFrom, &place.lineTo})
     *point = transformation * *point;
   place.shift = transformation * place.shift;
@@ -223,7 +280,7 @@ HRESULT VekEDrwDimension::MovePoints(const VekPointMotion& move) {
   const bool isRadius = VekDimIsRadius(GetType());
   if (place.IsOnCircle() && (isRadius || VekDimIsDiameter(GetType()))) {
     const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) / 2;
-    return Move(VekMathTransformation2D(move(center) - center));
+    return MoveWhole(VekMathTransformation2D(move(center) - center));
   }
   const VekMathVector2D before = place.to - place.from, line = place.lineTo - place.lineFrom;
   VekMathVector2D first = place.lineFrom - place.from, second = place.lineTo - place.to;
@@ -362,7 +419,7 @@ class VekEAnnFactory : public VekIAnnFactory {
     VekIDrwDimDimension_var copy =
         MakeDimension(GetImpl(0), from.GetInteger(Keys::kType), {position[1], position[2]});
     const VekFields to(copy);
-    for (const char* flag : {Keys::kOutOfSight, Keys::kDrawsCircle})
+    for (const char* flag : {Keys::kOutOfSight, Keys::kDrawsCircle, Keys::kPlacedByHand})
       if (from.IsSet(flag)) to.SetBoolean(flag, from.GetBoolean(flag));
     for (const char* numbers : {Keys::kPoints, Keys::kShift, Keys::kTolerance})
       if (from.IsSet(numbers)) to.SetDoubles(numbers, from.GetDoubles(numbers));

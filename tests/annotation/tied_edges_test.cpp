@@ -107,6 +107,18 @@ TEST_F(TiedEdges, TakeTextsAndLengthsAlong) {
   }
 }
 
+// Whoever moves a length moves its line, and not what it measures.
+TEST_F(TiedEdges, KeepTheLineOfALengthWhereItWasMoved) {
+  PutBolt({});
+  const VekISpecObject_var length = Measure(FindEdge(front, 33, -1));
+  const auto getX = [&](int point) { return VekFields(length).GetDoubles("Points")[2 * point - 1]; };
+  const double line = getX(3);
+  VekIMove2D_var(length)->Move(VekMathTransformation2D(VekMathVector2D(15, 0)));
+  PutBolt({0, 0, -2});
+  EXPECT_NEAR(getX(1), 33, 1e-4);
+  EXPECT_NEAR(getX(3), line + 15, 1e-4);
+}
+
 // The plate of the bracket grew since the view was made, and the user picks its upper edge where it was.
 TEST_F(TiedEdges, MayBePickedInViewsThatAreOutOfDate) {
   const auto setThickness = [&](double thickness) {

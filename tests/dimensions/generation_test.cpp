@@ -324,6 +324,36 @@ TEST_F(GeneratedDimensions, WaitWhileOthersCoverTheirFeature) {
   }
 }
 
+TEST_F(GeneratedDimensions, StayWhereTheyWereMoved) {
+  const VekISpecObject_var hole = part.factory->CreateHole(part.body, {25, 15, 8}, {0, 0, -1}, 10, 0),
+                           fillet = part.factory->CreateFillet(
+                               {VekPartServices::PickEdge(part.body, {50, 30, 4})}, 6);
+  part.Update();
+  const VekIDimCst_var angle =
+      AddSize({.type = VekCstAngle, .first = Face(0, 15, 4), .second = Face(25, 0, 4)});
+  UpdateAll();
+  for (const VekIDimCst_var size : {VekISpecObject_var(length), VekListConstraints(hole)[1],
+                                    VekListConstraints(fillet)[1], VekISpecObject_var(angle)}) {
+    const VekISpecObject_var dimension = Find(top, size);
+    ASSERT_TRUE(dimension);
+    const auto getPlace = [&] {
+      std::vector<double> place = {VekFields(dimension).GetDouble("Leader")};
+      for (const double value : VekFields(dimension).GetDoubles("Points")) place.push_back(value);
+      return place;
+    };
+    const std::vector<double> before = getPlace();
+    VekIMove2D_var(dimension)->Move(VekMathTransformation2D(VekMathVector2D(4, 12)));
+    const std::vector<double> moved = getPlace();
+    EXPECT_NE(before, moved);
+    VekFields(pad).SetDouble("Length", VekFields(pad).GetDouble("Length") + 1);
+    UpdateAll();
+    EXPECT_EQ(moved, getPlace());
+  }
+  VekFields(hole).SetDouble("Diameter", 12);
+  UpdateAll();
+  EXPECT_EQ(12, VekFields(Find(top, VekListConstraints(hole)[1])).GetDouble("Value"));
+}
+
 // One of its sides begins above the plate, as the other one does below its surface.
 TEST_F(GeneratedDimensions, TellTheDiameterOfSlantingHoles) {
   const VekISpecObject_var hole =
