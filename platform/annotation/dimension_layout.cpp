@@ -465,10 +465,15 @@ bool VekDrawnEnds::AreThereFor(const VekDimMath& math, const VekMathTransformati
   math.GetDimLinePoints(line[0], line[1]);
   for (const int i : {0, 1}) VekGetShownPoint(view_, toRoot * ends[i], shown[i]);
   if (ends[0].DistanceTo(line[0]) + ends[1].DistanceTo(line[1]) < kSame) {
-    // Along the axis of something round: any piece of a circle will do.
+    // Along the axis of something round: any piece of a circle will do. Straight lines, as those of a
+    // hatching, may touch it in one place.
+    constexpr int kStep = 15;
     const VekMathVector2D reach = (shown[1] - shown[0]) * 0.5;
-    for (int degrees = 0; degrees < 360; degrees += 15)
-      if (IsCircleDrawn(shown[0] + reach, Turn(reach, degrees * VekPI / 180), paper_, *drawn_)) return true;
+    const auto isDrawn = [&](int degrees) {
+      return IsCircleDrawn(shown[0] + reach, Turn(reach, degrees * VekPI / 180), paper_, *drawn_);
+    };
+    for (int degrees = 0; degrees < 360; degrees += kStep)
+      if (isDrawn(degrees) && isDrawn(degrees + kStep)) return true;
     return false;
   }
   VekMathVector2D along;

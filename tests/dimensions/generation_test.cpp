@@ -4,6 +4,7 @@
 #include "dimensions/dimension_services.h"
 #include "dimensions/generation_engine.h"
 #include "platform/annotation/constraints.h"
+#include "platform/annotation/dimension_layout.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/dimensions_scripting.h"
 #include "platform/features/fields.h"
@@ -597,6 +598,19 @@ TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
     const VekIDrwDimDimension_var there = Find(c.best, c.constraint);
     EXPECT_TRUE(there) << c.name;
   }
+}
+
+// Straight lines, as those of a hatching, may touch one that is not there.
+TEST_F(GeneratedDimensions, OfCirclesNeedACircle) {
+  VekDimMath math;
+  math.SetMeasuredPoints({20, 15, 8}, {30, 15, 8});
+  math.SetDimLinePoints({20, 15, 8}, {30, 15, 8});
+  const auto isThere = [&] { return VekDrawnEnds(top).AreThereFor(math, VekMathTransformation()); };
+  const double from[] = {20, 20}, to[] = {30, 20}, center[] = {25, 15};
+  VekI2DWFFactory_var(top)->CreateLine(from, to);
+  EXPECT_FALSE(isThere());
+  VekI2DWFFactory_var(top)->CreateCircle(center, 5);
+  EXPECT_TRUE(isThere());
 }
 
 // Of an arc the middle may lie off the part, and so may the other end of a diameter.
