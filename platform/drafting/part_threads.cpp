@@ -1,4 +1,7 @@
 // How drawings show the threads of a part.
+#include <array>
+#include <optional>
+
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_requests.h"
@@ -48,6 +51,40 @@ static double FindCut(const VekThreadedFace& thread, const VekMathVector& sight,
   return found;
 }
 
+// From where to where the wall of a thread reaches along its axis, on one side of that: it may end aslant.
+// Nothing where the hole is open.
+static std::optional<std::array<double, 2>> FindReach(const VekThreadedFace& thread,
+                                                      const VekMathVector& aside) {
+  constexpr int kSteps = 48, kHalvings = 40;
+  constexpr double kSame = 1e-7;
+  const VekMathVector upwards = thread.along ^ aside;
+  std::array<double, 2> reach = {INFINITY, -INFINITY};
+  VekListPtrVekEdge edges;
+  thread.face->GetEdges(edges);
+  for (VekEdge* edge : edges) {
+    VekCrvLimits limits;
+    edge->GetLimits(limits);
+    const auto look = [&](double at) {
+      const double parameter = limits.GetStart() + (limits.GetEnd() - limits.GetStart()) * at;
+      return edge->GetCurve()->EvalPoint(parameter) - thread.start;
+    };
+    const auto isThere = [&](const VekMathVector& place) { return std::abs(place * upwards) < kSame; };
+    for (int i = 0; i <= kSteps; ++i) {
+      double from = static_cast<double>(std::max(i - 1, 0)) / kSteps, to = static_cast<double>(i) / kSteps;
+      if (!isThere(look(to)) && (look(from) * upwards) * (look(to) * upwards) > 0) continue;
+      for (int half = 0; half < kHalvings && !isThere(look(to)); ++half) {
+        const double middle = (from + to) / 2;
+        ((look(middle) * upwards) * (look(from) * upwards) > 0 ? from : to) = middle;
+      }
+      const VekMathVector found = look(to);
+      if (found * aside <= 0) continue;
+      reach = {std::min(reach[0], found * thread.along), std::max(reach[1], found * thread.along)};
+    }
+  }
+  if (reach[0] >= reach[1]) return {};
+  return reach;
+}
+
 // Two thin lines along the bottom of the thread, and a thick one where it ends. They are wires: those of a
 // bolt lie on its surface, or they would be hidden by it. Where a section may cut it along its axis, they lie
 // there as well, or in the cut that runs beside the axis.
@@ -89,10 +126,18 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
     const VekMathDirection aside = across, towardsViewer = thread.along ^ across;
     const double offset = FindCut(thread, sight, context);
     auto inCut = [&](double fromAxis) { return std::sqrt(fromAxis * fromAxis - offset * offset); };
+    const auto below = FindReach(thread, -aside), above = FindReach(thread, aside);
     for (double side : {-1, 1}) {
+      const auto &own = side < 0 ? below : above, &other = side < 0 ? above : below;
+      if (!own) continue;
       auto addPair = [&](double fromAxis, const VekMathVector& shift) {
         const VekMathPoint from = thread.start + aside * (side * fromAxis) + shift;
-        addLine(from, from + thread.along * thread.length);
+        const auto getEnd = [&](int end) {
+          const double middle = other ? ((*own)[end] + (*other)[end]) / 2 : (*own)[end];
+          const double slope = ((*own)[end] - middle) / (thread.diameterOfFace / 2);
+          return std::min(middle + slope * fromAxis, thread.endsBeforeFace ? thread.length : INFINITY);
+        };
+        if (getEnd(0) < getEnd(1)) addLine(from + thread.along * getEnd(0), from + thread.along * getEnd(1));
       };
       if (!thread.inHole) addPair(radius, towardsViewer * std::sqrt(before * before - radius * radius));
       if (liesInAxis && std::abs(offset) < radius) addPair(inCut(radius), sight * offset);  // or it misses it
@@ -112,6 +157,7 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
       if (liesInAxis && isEdgeOn) addLine(middle - aside * inCut(reach), middle + aside * inCut(reach));
     }
 
+    if (!body->GetNbDomains()) return nullptr;
     VekIDftGenSRThread_var shown;
     if (FAILED(factory.CreateThreadSR(VekIDftGenSRThread::ClassId(), shown.ReceiveAny()))) return nullptr;
     VekListPtrVekEdge edges, thin, thick;

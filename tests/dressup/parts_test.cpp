@@ -1007,6 +1007,24 @@ TEST(DressUpOfParts, ThreadOfABoltIsDrawnFromEverySide) {
   EXPECT_EQ(below.Dump(), "thread 0,0 2.55\n");
 }
 
+TEST(DressUpOfParts, ThreadEndsInAFaceThatItsHoleMeetsAslant) {
+  ExamplePart wedge("Wedge");
+  wedge.factory->CreatePad(ExampleSketch(wedge, 0).AddPolygon({{0, 0}, {60, 0}, {30, 40}, {0, 40}}), 40);
+  const VekThreadData m10{"M10", 10, 0};
+  wedge.factory->CreateHole(wedge.body, {0, 20, 20}, {1, 0, 0}, 8.5, 0, &m10);
+  wedge.Update();
+  ShownPart above(wedge, FromAbove());
+  above.view->GetGenerSpec()->SetHiddenLinesMode(1);
+  above.Update();
+  std::vector<double> ends;
+  for (const VekIDrawItem_var& item : GenerationOf(above.view)->GetDrawItemList())
+    for (const double y : {15, 25})
+      if (const VekMathBox2D box = item->Get2DBox(); box.GetYMax() - box.GetYMin() < 0.01)
+        if (std::abs(box.GetYMin() - y) < 0.01) ends.push_back(box.GetXMax() - (60 - y * 0.75));
+  ASSERT_EQ(ends.size(), 2);
+  for (const double beyond : ends) EXPECT_NEAR(beyond, 0, 0.01);
+}
+
 // Of a boss one side can be seen there, but not its axis.
 TEST(DressUpOfParts, ASectionEndsBesideAnAxis) {
   const Bracket bracket;
