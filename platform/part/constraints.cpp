@@ -139,21 +139,80 @@ VekBaseUnknown_var FindFaceIn(const VekMeasuredElement& plane, VekBody& body) {
   return nearest ? VekBRepDecodeCellInBody(nearest, &body) : VekIBRepAccess_var();
 }
 
-// Where a pad or pocket begins: the face that it made there, the one that it was drawn on or cut into, or its
-// profile.
+// How far the walls of a pad or pocket, as they are left, reach beyond the plane where it began or ended.
+double GetReachOfWalls(const VekISpecObject_var& prism, const VekMeasuredElement& plane,
+                       const VekMathDirection& outwards) {
+  VekListValVekBaseUnknown_var walls;
+  VekListValVekI2DWFGeometry_var curves;
+  const VekITerTechRes_var faces = prism;
+  if (const VekISketch_var profile = VekFields(prism).GetFeature("Profile"))
+    profile->GetComponents(VekI2DCurve::ClassName(), curves);
+  for (const VekI2DWFGeometry_var& curve : curves) faces->GetBRepAccesses(curve, walls);
+  double reach = -INFINITY;
+  for (const VekBaseUnknown_var& name : walls)
+    if (const std::optional<VekMeasuredElement> wall = VekLookAtElement(name))
+      reach = std::max(reach, (wall->point - plane.point) * outwards + wall->GetReach(outwards));
+  return reach;
+}
+
+// Others may have cut off all that lay in the plane: then the face where the walls end now stands for it.
+VekBaseUnknown_var FindRest(const VekISpecObject_var& prism, VekMeasuredElement plane,
+                            const VekMathDirection& outwards, VekBody& body) {
+  const double reach = GetReachOfWalls(prism, plane, outwards);
+  if (std::isinf(reach) || reach > -VekGetDefaultTolerance().GetLength() || FindFaceIn(plane, body))
+    return nullptr;
+  plane.point += outwards * reach;
+  return FindFaceIn(plane, body);
+}
+
+// Where a flat runs along all of a shaft, nothing is left as high as that was: its axis tells how deep it is.
+VekBaseUnknown_var FindShaft(const VekMeasuredElement& flat, const VekMeasuredElement& plane,
+                             const VekMathDirection& outwards, VekBody& body) {
+  constexpr double kNear = 0.01;
+  VekListPtrVekFace faces;
+  body.GetCells(2, faces);
+  VekFace* thickest = nullptr;
+  double radius = 0, reach = 0;
+  for (VekFace* face : faces) {
+    const std::optional<VekMeasuredElement> found = VekLookAtElement(face);
+    if (!found || found->kind != VekMeasuredElement::kRound || found->radius <= radius ||
+        !found->direction.IsOrthogonal(flat.direction) ||
+        !found->box.Intersects({flat.point, flat.point}, kNear))
+      continue;
+    thickest = face;
+    radius = found->radius;
+    reach = (found->point - plane.point) * outwards + found->GetReach(outwards);
+  }
+  return reach < -kNear ? VekBRepDecodeCellInBody(thickest, &body) : VekIBRepAccess_var();
+}
+
+// From the profile of a pad or pocket to its end.
+VekMathVector GetWay(const VekISpecObject_var& prism, const VekMeasuredElement& profile) {
+  const VekFields fields(prism);
+  return profile.direction *
+         (prism->IsSubTypeOf("Pad") ? fields.GetDouble("Length") : -fields.GetDouble("Depth"));
+}
+
+// Where a pad or pocket begins: the face that it made there, the one that it was drawn on or cut into, what
+// others left of that, or its profile.
 VekBaseUnknown_var FindStart(const VekISpecObject_var& prism) {
-  const VekISpecObject_var sketch = VekFields(prism).GetFeature("Profile");
+  const VekBaseUnknown_var sketch = VekFields(prism).GetFeature("Profile");
   const VekBaseUnknown_var own = FaceOf(prism, "Start");
   if (IsThere(own)) return own;
   const VekUnicodeString support = VekFields(sketch).GetString("Support");
   if (VekBaseUnknown_var face = new VekPrtCellName(prism->GetFather(), support.ToStdString());
       !support.IsEmpty() && IsThere(face))
     return face;
-  const VekBody_var body = prism->IsSubTypeOf("Pocket") ? VekIBRepAccess_var(own)->GetBody() : VekBody_var();
+  const VekBody_var body = VekIBRepAccess_var(own)->GetBody();
   const std::optional<VekMeasuredElement> profile = VekLookAtElement(sketch);
-  if (VekBaseUnknown_var face = body && profile ? FindFaceIn(*profile, *body) : VekBaseUnknown_var())
-    return face;
-  return sketch;
+  if (!body || !profile) return sketch;
+  const bool isPocket = prism->IsSubTypeOf("Pocket");
+  if (VekBaseUnknown_var face = isPocket ? FindFaceIn(*profile, *body) : VekBaseUnknown_var()) return face;
+  const VekMathDirection outwards = -GetWay(prism, *profile);
+  if (VekBaseUnknown_var face = FindRest(prism, *profile, outwards, *body)) return face;
+  const auto flat = isPocket ? VekLookAtElement(FaceOf(prism, "End")) : std::nullopt;
+  const VekBaseUnknown_var shaft = flat ? FindShaft(*flat, *profile, outwards, *body) : VekBaseUnknown_var();
+  return shaft ? shaft : sketch;
 }
 
 // What begins in the plane where a feature of the same kind ends.
@@ -175,20 +234,56 @@ bool HasAnythingBehind(const VekMathPoint& place, const VekMathVector& way, VekB
   return farthest > VekGetDefaultTolerance().GetLength();
 }
 
-// Where a pad or pocket ends: the face that it made there, or else what covers it.
+// Where a pad or pocket ends: the face that it made there, or else what covers it, or what others left of it.
 VekBaseUnknown_var FindEnd(const VekISpecObject_var& prism) {
   const VekBaseUnknown_var own = FaceOf(prism, "End");
   const VekBody_var body = IsThere(own) ? VekBody_var() : VekIBRepAccess_var(own)->GetBody();
   std::optional<VekMeasuredElement> end = VekLookAtElement(VekFields(prism).GetFeature("Profile"));
   if (!body || !end) return own;
+  const VekMathVector way = GetWay(prism, *end);
   const bool isPad = prism->IsSubTypeOf("Pad");
-  const double length = isPad ? VekFields(prism).GetDouble("Length") : -VekFields(prism).GetDouble("Depth");
-  const VekMathVector way = end->direction * length;
   end->point += way;
-  if (!HasAnythingBehind(end->point, way, *body)) return own;  // it went through everything
-  VekBaseUnknown_var cover = isPad ? FindFaceIn(*end, *body) : VekBaseUnknown_var();
-  if (!cover) cover = FindNext(prism, *end);
-  return cover ? cover : own;
+  VekBaseUnknown_var found;
+  if (HasAnythingBehind(end->point, way, *body)) {  // or it went through everything
+    if (isPad) found = FindFaceIn(*end, *body);
+    if (!found) found = FindNext(prism, *end);
+  }
+  if (!found && isPad) found = FindRest(prism, *end, way, *body);
+  return found ? found : own;
+}
+
+// Whether the walls of a pad or pocket still lead from its profile to its end.
+bool HasWholeWalls(const VekISpecObject_var& prism) {
+  const std::optional<VekMeasuredElement> profile = VekLookAtElement(VekFields(prism).GetFeature("Profile"));
+  if (!profile) return true;
+  const VekMathVector way = GetWay(prism, *profile);
+  VekMeasuredElement end = *profile;
+  end.point += way;
+  const double most = VekGetDefaultTolerance().GetLength();
+  return std::abs(GetReachOfWalls(prism, *profile, -way)) < most &&
+         std::abs(GetReachOfWalls(prism, end, way)) < most;
+}
+
+// Whether a hole may be measured from where it was drilled, though it begins deeper by now: a wider one may
+// have taken its mouth.
+bool IsMouthLeft(const VekBaseUnknown_var& wall, const VekBaseUnknown_var& bottom, double depth) {
+  const VekBody_var body = VekIBRepAccess_var(bottom)->GetBody();
+  const auto round = VekLookAtElement(wall);
+  auto mouth = VekLookAtElement(bottom);
+  if (!body || !round || !mouth) return true;
+  mouth->point += VekGetMeasuringDirection(*mouth, *round) * depth;
+  return static_cast<bool>(FindFaceIn(*mouth, *body));
+}
+
+// Where others cut off a whole side of a pad, what its other walls lead to now.
+VekBaseUnknown_var FindRestOfSide(const VekISpecObject_var& pad, const VekBaseUnknown_var& line) {
+  const std::optional<VekMeasuredElement> profile = VekLookAtElement(VekFields(pad).GetFeature("Profile")),
+                                          side = VekLookAtElement(line);
+  const VekBody_var body = VekIBRepAccess_var(FaceOf(pad, "End"))->GetBody();
+  if (!profile || !side || !body || side->kind != VekMeasuredElement::kLine) return nullptr;
+  VekMathVector outwards = profile->direction ^ side->direction;
+  if ((side->point - profile->point) * outwards < 0) outwards = -outwards;
+  return FindRest(pad, {VekMeasuredElement::kPlane, side->point, outwards}, outwards, *body);
 }
 
 VekBaseUnknown_var FindThreadedFace(const VekISpecObject_var& thread) {
@@ -232,6 +327,37 @@ static VekListValVekBaseUnknown_var ListShapesOn(const VekISpecObject_var& sketc
   return shapes;
 }
 
+// What stands now for a face of a pad that others cut off whole; null while it is there.
+static VekBaseUnknown_var FindRestOfFace(const VekBaseUnknown_var& face) {
+  const VekPrtCellName* name = VekPrtCellName::Of(face);
+  const VekISpecObject_var pad =
+      name && !IsThere(face) ? VekIBRepAccess_var(face)->GetFeature() : VekISpecObject_var();
+  if (!pad || !pad->IsSubTypeOf("Pad") || IsDeactivated(pad)) return nullptr;
+  const std::string role = name->GetText().substr(name->GetText().find('/') + 1);
+  if (role == "Start" || role == "End") {
+    const VekBaseUnknown_var rest = role == "Start" ? FindStart(pad) : FindEnd(pad);
+    return VekPrtCellName::Of(rest) ? rest : VekBaseUnknown_var();
+  }
+  VekListValVekI2DWFGeometry_var lines;
+  if (const VekISketch_var profile = VekFields(pad).GetFeature("Profile"))
+    profile->GetComponents(VekI2DLine::ClassName(), lines);
+  for (const VekISpecObject_var line : lines)
+    if (line->GetName() == role.c_str()) return FindRestOfSide(pad, line);
+  return nullptr;
+}
+
+// The element that a constraint was given, or what stands for it now.
+static VekBaseUnknown_var FindRestOf(const VekBaseUnknown_var& element) {
+  if (const VekBaseUnknown_var rest = FindRestOfFace(element)) return rest;
+  const VekISpecObject_var line = VekI2DLine_var(element);
+  if (!line || VekListWalls(line).Size()) return element;
+  for (const VekISpecObject_var shape : ListShapesOn(line->GetFather()))
+    if (VekBaseUnknown_var rest =
+            shape->IsSubTypeOf("Pad") ? FindRestOfSide(shape, line) : VekBaseUnknown_var())
+      return rest;
+  return element;
+}
+
 static bool HasWalls(const VekISketch_var& profile) {
   VekListValVekI2DWFGeometry_var curves;
   if (profile) profile->GetComponents(VekI2DCurve::ClassName(), curves);
@@ -257,6 +383,31 @@ bool VekIsConstructionCircle(const VekBaseUnknown_var& element) {
   return circle && VekISketch_var(circle->GetFather()) && !ListShapesOn(circle->GetFather()).Size();
 }
 
+// A thread may have become longer than its bolt, or deeper than its hole: then those tell where it ends.
+static bool EndsWithinFace(const VekISpecObject_var& thread) {
+  const VekIThreadedFaces_var threaded = thread;
+  if (!threaded) return false;
+  const double depth = VekFields(thread).GetDouble("ThreadDepth"),
+               most = depth - VekGetDefaultTolerance().GetLength();
+  const std::vector<VekThreadedFace> faces = threaded->ListThreadedFaces();
+  return std::any_of(faces.begin(), faces.end(),
+                     [&](const VekThreadedFace& face) { return face.length > most; });
+}
+
+// How long a pad is, or how deep a pocket or hole, where others cut off all that it began or ended with;
+// nothing where it still is as it was made.
+static std::optional<double> MeasureRest(const VekISpecObject_var& feature,
+                                         const VekUnicodeString& attribute) {
+  if (attribute != "Length" && attribute != "Depth") return {};
+  if (feature->IsSubTypeOf("Prism") && HasWholeWalls(feature)) return {};
+  const auto [first, second] = FindElements(feature, attribute);
+  const std::optional<double> now = VekMeasureElements(VekCstLength, false, first, second);
+  const double made = std::abs(VekFields(feature).GetDouble(attribute.ConvertToChar()));
+  if (!now || std::abs(*now - made) < VekGetDefaultTolerance().GetLength()) return {};
+  return feature->IsSubTypeOf("Hole") && (*now > made || IsMouthLeft(first, second, made)) ? std::nullopt
+                                                                                           : now;
+}
+
 class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
   VEK_COMPONENT(VekEDimCst)
  public:
@@ -266,8 +417,12 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
     const VekISpecObject_var self = GetImpl(0);
     VekHandle<VekCkeParm> value;
     if (const VekUnicodeString attribute = GetDriven(); !attribute.IsEmpty()) {
-      if (attribute == "ThreadDepth" && !vek::HasThread(self->GetFather())) return nullptr;
-      value = vek::GetValueOf(self->GetFather(), attribute);
+      const VekISpecObject_var owner = self->GetFather();
+      if (attribute == "ThreadDepth" && !EndsWithinFace(owner)) return nullptr;
+      if (const std::optional<double> rest = MeasureRest(owner, attribute))
+        value = new MeasuredValue(self, *rest, VekCkeParm::Length);
+      else
+        value = vek::GetValueOf(owner, attribute);
     } else {
       const auto type = static_cast<VekDimCstType>(GetTypeCode());
       const std::optional<double> measured =
@@ -325,7 +480,7 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
   VekBaseUnknown_var Read(const char* name) {
     VekBaseUnknown_var element;
     VekISpecObject_var(GetImpl(0))->GetAttribute(name)->GetExternalObject(0, 0, element);
-    return element;
+    return FindRestOf(element);
   }
 };
 VEK_EXTENSION(VekEDimCst, VekCodeExtension, kConstraint)

@@ -1,7 +1,8 @@
 // Constraints of parts.
 //
 // Pads, pockets, holes, threads and fillets own one for each of their values: it reads that value and writes
-// it, and the next update of the part follows. Those that designers add measure what stands there.
+// it, and the next update of the part follows. Those that designers add measure what stands there, as all do
+// where later features cut off a whole end or side.
 #pragma once
 
 #include <optional>

@@ -61,6 +61,13 @@ struct GeneratedDimensions : testing::Test, DrawingFixture {
         return dimension;
     return nullptr;
   }
+  // 0 when no view shows it.
+  void ExpectSize(const VekIDimCst_var& constraint, double value) const {
+    VekIDrwDimDimension_var dimension = Find(front, constraint);
+    if (!dimension) dimension = Find(top, constraint);
+    const bool isShown = dimension && dimension->IsInSight();
+    EXPECT_NEAR(value, isShown ? VekFields(dimension).GetDouble("Value") : 0, 1e-6);
+  }
   int Count() const { return top->GetDimensions().Size() + front->GetDimensions().Size(); }
 
   ExamplePart part{"Plate"};
@@ -294,18 +301,56 @@ TEST_F(GeneratedDimensions, OfOpenPocketsBeginAtThePlate) {
   EXPECT_NEAR(50, lower, 1e-6);
 }
 
-// Its sketch touches the shaft in a line alone, and is drawn wider.
+// Its sketch touches the shaft in a line alone, and is drawn wider. Nothing is left there where the flat runs
+// along all of it.
 TEST_F(GeneratedDimensions, TellHowDeepTheFlatOfAShaftIs) {
   part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 10), 40);
   const VekMathPlane plane({0, 5, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  const VekISketch_var sketch = part.factory->CreateSketch(part.body, plane);
-  const double corners[][2] = {{-10, 30}, {60, 30}, {60, 55}, {-10, 55}};
-  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(sketch)->CreateLine(corners[i], corners[(i + 1) % 4]);
-  const VekISpecObject_var flat = part.factory->CreatePocket(sketch, 1.5);
-  UpdateAll();
-  const VekIDrwDimDimension_var depth = Find(top, VekListConstraints(flat)[1]);
-  ASSERT_TRUE(depth);
-  EXPECT_TRUE(depth->IsInSight());
+  const struct { double start, depth, told; } cases[] = {{30, 1.5, 1.5}, {8, 2, 8}};
+  for (const auto& [start, depth, told] : cases) {
+    const VekISketch_var sketch = part.factory->CreateSketch(part.body, plane);
+    const double corners[][2] = {{-10, start}, {60, start}, {60, 55}, {-10, 55}};
+    for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(sketch)->CreateLine(corners[i], corners[(i + 1) % 4]);
+    const VekISpecObject_var flat = part.factory->CreatePocket(sketch, depth);
+    UpdateAll();
+    ExpectSize(VekListConstraints(flat)[1], told);
+  }
+}
+
+// A machinist needs the sizes of what is there.
+TEST_F(GeneratedDimensions, EndWhereOthersMilledTheRestOff) {
+  const auto pocket = [&](double x, double y, double toX, double toY, double depth) {
+    return part.factory->CreatePocket(ExampleSketch(part, 8).AddRectangle(x, y, toX, toY), depth);
+  };
+  const VekISpecObject_var hole = part.factory->CreateHole(part.body, {25, 15, 8}, {0, 0, -1}, 6, 7),
+                           slot = pocket(5, -5, 15, 35, 4), milled = pocket(-5, -5, 55, 35, 2);
+  for (const double depth : {2, 1}) {
+    VekFields(milled).SetDouble("Depth", depth);
+    UpdateAll();
+    ExpectSize(VekListConstraints(pad)[1], 8 - depth);
+    ExpectSize(VekListConstraints(hole)[2], 7 - depth);
+    ExpectSize(VekListConstraints(slot)[1], 4 - depth);
+    ExpectSize(VekListConstraints(milled)[1], 0);
+  }
+}
+
+TEST_F(GeneratedDimensions, EndWhereASideWasMilledOff) {
+  VekListValVekISpecObject_var sketches;
+  VekListValVekI2DWFGeometry_var sides;
+  VekIShapeFeatureProperties_var(pad)->GetBaseFeatures(sketches);
+  VekISketch_var(sketches[1])->GetComponents("VekI2DLine", sides);
+  const VekIDimCst_var ofSketch = VekCreateConstraint(sketches[1], {.first = sides[2], .second = sides[4]}),
+                       height = AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8)});
+  part.factory->CreatePocket(ExampleSketch(part, 8).AddRectangle(-5, -5, 55, 35), 1);
+  part.factory->CreatePocket(ExampleSketch(part, 7).AddRectangle(47, -5, 55, 35), 10);
+  part.Update();
+  const auto getValue = [](const VekIDimCst_var& size) {
+    const VekIParmAsStored_var value = size->GetValueParameter();
+    return value ? value->GetStoredValue() : 0;
+  };
+  EXPECT_NEAR(47, getValue(length), 1e-6);
+  EXPECT_NEAR(47, getValue(ofSketch), 1e-6);
+  EXPECT_NEAR(7, getValue(height), 1e-6);
 }
 
 // Whoever makes a step of a shaft longer may bury the next one.

@@ -87,6 +87,8 @@ TEST(ThreadDimensions, ComeWithTheThreadThatAHoleGetsLater) {
   VekFields(hole).SetDouble("ThreadDiameter", 8);
   VekFields(hole).SetDouble("ThreadDepth", 10);
   EXPECT_EQ((std::set<double>{8, 10, 12}), listSizes());
+  VekFields(hole).SetDouble("Depth", 9);
+  EXPECT_EQ((std::set<double>{8, 9}), listSizes()) << "the thread ends with the hole";
 }
 
 TEST(ThreadNames, FollowTheDiameterWhereTheyTellIt) {
