@@ -491,7 +491,7 @@ bool Direction::PlaceText(LaidOutDimension& dimension) {
   for (double distance = 0; distance < line.GetRoomForText(); distance += kStep)
     if (HasRoomForTextAt(distance, dimension) || HasRoomForTextAt(-distance, dimension)) return true;
 
-  constexpr double kFarthest = 20, kAcrossLine = 10;
+  constexpr double kFarthest = 20, kAcrossLine = 10, kInNextStep = 25;
   constexpr int kMostCrossings = 10;
   const double beside = line.halfLength + 1.5 * kHead + line.halfText;
   double best = 0, least = INFINITY;
@@ -503,7 +503,11 @@ bool Direction::PlaceText(LaidOutDimension& dimension) {
       if (StandsOnOtherLine(line, distance) || !HasRoomForTextAt(distance, dimension) ||
           drawn_.MeetsText(from, to))
         continue;
-      const double cost = farther + kAcrossLine * drawn_.CountCrossings(from, to, kMostCrossings);
+      // Right before another extension line it reads as the size of the step that ends there.
+      const bool fillsNextStep =
+          drawn_.CountCrossings(to, to + (to - from).Normalized() * (kHead * paper_), 1);
+      const double cost = farther + kAcrossLine * drawn_.CountCrossings(from, to, kMostCrossings) +
+                          (fillsNextStep ? kInNextStep : 0);
       if (cost >= least) continue;
       least = cost;
       best = distance;

@@ -433,6 +433,27 @@ TEST_F(GeneratedDimensions, TellOneDiameterOnceButNameItsThread) {
   EXPECT_TRUE(isTold(thread, 1));
 }
 
+// There it would read as the size of that one.
+TEST_F(GeneratedDimensions, OfNarrowGroovesDontStandOnTheNextStep) {
+  const struct { double radius, length; } steps[] = {{12, 40}, {11, 12}, {10.4, 1.3}, {11, 4}};
+  double height = 8;
+  VekIDimCst_var groove;
+  for (const auto& [radius, length] : steps) {
+    const VekISpecObject_var pad =
+        part.factory->CreatePad(ExampleSketch(part, height).AddCircle(25, 15, radius), length);
+    if (length == 1.3) groove = VekListConstraints(pad)[1];
+    height += length;
+  }
+  part.Update();
+  AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, height)});
+  UpdateAll();
+  const VekISpecObject_var width = Find(front, groove);
+  ASSERT_TRUE(width);
+  const VekRawColldouble points = VekFields(width).GetDoubles("Points");
+  const double upwards = points[8] > points[6] ? 1 : -1;
+  EXPECT_GE(VekFields(width).GetDouble("Leader") * upwards, 0);
+}
+
 // The end view of a shaft shows no circle at the bottom of a groove.
 TEST_F(GeneratedDimensions, OfGroovesStandWhereTheGrooveShows) {
   part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 10), 40);
