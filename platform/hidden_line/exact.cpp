@@ -138,7 +138,7 @@ struct BrowserState {
   bool unites = true;
 
   std::vector<const Stretch*> stretches;  // those that come out
-  std::vector<int> groups;                // of each stretch
+  std::vector<int> groups, parts;         // of each stretch
   std::vector<int> firstOfBody;           // in `stretches`
   std::vector<int> drawnAs;               // of each stretch
   // What is drawn as one curve.
@@ -233,15 +233,20 @@ void BrowserState::UniteOnSupport(const int* first, const int* last) {
   bool unitesHere = unites && support.kind != Support::kFree;
   double gap = support.kind == Support::kRound ? kGap / Length2(support.a) : kGap;
   std::size_t firstDrawn = drawn.size();
+  const int partOfFirst = parts[*first];
+  int partOfLast = partOfFirst;
   for (const int* i = first; i != last; ++i) {
     const Stretch& stretch = *stretches[*i];
-    if (unitesHere && i != first && stretch.begin <= drawn.back().end + gap)
+    const bool goesOn = unitesHere && i != first && stretch.begin <= drawn.back().end + gap;
+    if (goesOn && (parts[*i] == partOfLast || stretch.end <= drawn.back().end + gap)) {
       drawn.back().end = std::max(drawn.back().end, stretch.end);
-    else
-      drawn.push_back({&stretch, stretch.begin, stretch.end, {}});
+    } else {
+      drawn.push_back({&stretch, goesOn ? drawn.back().end : stretch.begin, stretch.end, {}});
+      partOfLast = parts[*i];
+    }
     drawnAs[*i] = static_cast<int>(drawn.size()) - 1;
   }
-  if (!unitesHere || support.kind != Support::kRound) return;
+  if (!unitesHere || support.kind != Support::kRound || partOfLast != partOfFirst) return;
   // Across the start of the ellipse the last one may run into the first one.
   BrowserState::Drawn &begin = drawn[firstDrawn], &end = drawn.back();
   if (drawn.size() > firstDrawn + 1 && end.end - kTurn >= begin.begin - gap) {
@@ -274,6 +279,7 @@ void VekHLRResultBrowser::Prepare() {
     if (stretch.visibility != kHidden || s.pass.withHidden) s.stretches.push_back(&stretch);
   }
   s.groups.assign(s.stretches.size(), 0);
+  s.parts = s.groups;
   s.current = s.facesOf = -1;
 }
 
@@ -282,8 +288,10 @@ void VekHLRResultBrowser::Evaluate(double sag) {
   state_->Unite();
 }
 
-void VekHLRResultBrowser::KeepApart(int group) {
-  if (state_->current >= 0) state_->groups[state_->current] = group;
+void VekHLRResultBrowser::KeepApart(int group, int part) {
+  if (state_->current < 0) return;
+  state_->groups[state_->current] = group;
+  state_->parts[state_->current] = part;
 }
 
 bool VekHLRResultBrowser::MoveToBody(int index) {

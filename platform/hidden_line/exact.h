@@ -201,9 +201,9 @@ class VekHLRResultBrowser {
   void SetUnificationMode(int mode);
   void Prepare();
   void Evaluate(double sag);
-  // From the next `Evaluate` on, the current stretch shares a curve only with those of its group. All begin
-  // in group 0.
-  void KeepApart(int group);
+  // From the next `Evaluate` on, the current stretch shares a curve only with those of its group, and goes on
+  // only in those of its part. All begin in group and part 0.
+  void KeepApart(int group, int part);
 
   // False, and no current edge, when nothing of the body is drawn.
   bool MoveToBody(int index);

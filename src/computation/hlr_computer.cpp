@@ -19,6 +19,7 @@
 #include "startup/switches.h"
 #include "startup/traces.h"
 #include "startup/view_errors.h"
+#include "view_spec/drawn_lines.h"
 
 VEK_EXTENSION(VekDrwHLRComputer, VekStandalone, VekNull)
 
@@ -181,25 +182,42 @@ void VekDrwHLRComputer::ComputePasses() {
   browser_ = nullptr;
 }
 
+static bool BoundsDetail(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser) {
+  for (int i = 1; i <= browser.GetNbFaces(); ++i) {
+    VekHLRFace* face = browser.GetFace(i);
+    const VekDrwHLRBodyRecord::FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
+    if (info && VekIDetail_var(info->tool)) return true;
+  }
+  return false;
+}
+
 // Else edges of the model that go on where a border or a step of a section ends would look like it, or the
-// other way round. And a line that runs on from one piece of an unfolded section into the next would belong
-// to the first one alone.
+// other way round. And a line that runs on from one piece of an unfolded section into the next, or from one
+// part into a flush one, would belong to the first one alone, and so would what the user changes on it.
+// Borders run through all parts.
 void VekDrwHLRComputer::KeepLinesApart() {
   hasBorders_ = !request_.breakouts.empty() || request_.operators3D.Size();
   const bool hasPieces = request_.section && request_.section->IsUnfolded();
   const bool hasSteps = steps_ && !hasPieces;
-  if (!hasBorders_ && !hasPieces && !hasSteps) return;
+  std::unordered_map<VekBaseUnknown*, int> parts;
+  if (DoLinesEndWithParts(feature_))
+    for (const Record& record : records_)
+      if (record.owner) parts.try_emplace(record.owner->GetImpl(0), static_cast<int>(parts.size()));
+  if (!hasBorders_ && !hasPieces && !hasSteps && parts.size() < 2) return;
   for (Record& record : records_) {
+    const auto known = record.owner ? parts.find(record.owner->GetImpl(0)) : parts.end();
+    const int part = known == parts.end() ? 0 : known->second;
     const SectionSegment* segment = FindPieceOfSection(record, request_);
     const int piece = segment ? static_cast<int>(segment - request_.section->segments.data()) + 1 : 0;
     const bool isCut = !record.faceInfos.empty();
-    if ((!piece && !isCut) || !manager_->SetCurrentBody(record.managerIndex)) continue;
+    if ((!piece && !isCut && !part) || !manager_->SetCurrentBody(record.managerIndex)) continue;
     do {
       do {
         const bool isBorder = hasBorders_ && LiesAtBorder(record, *browser_, sight_);
         const bool isAtStep = hasSteps && steps_->LiesAtStep(record, *browser_);
         const int ownPiece = piece && !LiesBetweenPieces(record, *browser_, request_) ? piece : 0;
-        browser_->KeepApart(4 * ownPiece + 2 * isAtStep + isBorder);
+        const bool runsThrough = isBorder || (request_.detail && isCut && BoundsDetail(record, *browser_));
+        browser_->KeepApart(4 * ownPiece + 2 * isAtStep + isBorder, runsThrough ? 0 : part);
       } while (browser_->NextEdge());
     } while (browser_->NextEdgeGroup());
   }

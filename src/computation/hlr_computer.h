@@ -49,7 +49,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // ---- Passes
   void ComputePasses();
   void NoteUnfilled(const std::vector<const Record*>& records);
-  // Of borders, and of the pieces of an unfolded section.
+  // Of borders, of the pieces of an unfolded section, and of parts.
   void KeepLinesApart();
   void Project();
   void ProjectBody(Record& record);

@@ -45,26 +45,26 @@ void ChangeRecorder::RecordProperties(VekBaseUnknown* element, const ItemOrigin&
 
 // ---- The element that stands for the item already ----
 
+// The line may have been parted since, or have joined others: then it gets an element of its own.
 VekISpecObject_var ChangeRecorder::FindElementOf(const ItemOrigin& item) {
-  // An edge may be drawn in hundreds of pieces, each with an element.
-  std::optional<VekLinePiece> own;
-  auto mayStandForPiece = [&](VekGenItemMappingElt2& element) {
+  std::optional<VekLinePiece> own;  // an edge may be drawn in hundreds of pieces, each with an element
+  bool isSameLine = true;
+  auto leadsToItem = [&](VekGenItemMappingElt2& element) {
     const std::optional<VekLinePiece> changed = element.GetPiece();
     if (changed && !own) own = MakePiece(element, item.item);
-    return !changed || !own || own->MayBe(*changed);
+    if (changed && own && !own->MayBe(*changed)) return false;
+    const std::optional<FoundItems> found = FindDrawItemFromNewGME(elements_.GetViewFeature(), element);
+    isSameLine = !found || found->items.Size() <= 1;
+    if (changed) isSameLine &= changed->IsSameLine(own);
+    return !found || !found->items.Size() || found->items.Locate(item.item);
   };
-  return elements_.FindFirst(item.GetIndexed(), [&](const VekISpecObject_var& element) {
-    if (VekGenItemMappingElt_var older = element) return StandsFor(*older, item);
-    VekGenItemMappingElt2_var light = element;
-    return light && StandsFor(*light, item) && mayStandForPiece(*light) &&
-           StandsForNoOther(*light, item.item);
-  });
-}
-
-// The line may have been parted since: then each piece gets an element of its own.
-bool ChangeRecorder::StandsForNoOther(VekGenItemMappingElt2& element, const VekIDrawItem_var& item) const {
-  const std::optional<FoundItems> found = FindDrawItemFromNewGME(elements_.GetViewFeature(), element);
-  return !found || !found->items.Size() || (found->items.Size() == 1 && found->items[1] == item);
+  const VekISpecObject_var last =
+      elements_.FindLast(item.GetIndexed(), [&](const VekISpecObject_var& element) {
+        if (VekGenItemMappingElt_var older = element) return StandsFor(*older, item);
+        VekGenItemMappingElt2_var light = element;
+        return light && StandsFor(*light, item) && leadsToItem(*light);
+      });
+  return isSameLine ? last : nullptr;
 }
 
 // ---- New elements ----

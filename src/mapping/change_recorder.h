@@ -19,7 +19,6 @@ class ChangeRecorder {
 
  private:
   VekISpecObject_var FindElementOf(const ItemOrigin& item);
-  bool StandsForNoOther(VekGenItemMappingElt2& element, const VekIDrawItem_var& item) const;
   void CreateElementOfThread(const ItemOrigin& item, bool isDeleted, VekVisPropertiesValues* values);
   // Nothing stays of it when nothing leads from the item to 3D.
   void CreateLightElement(const ItemOrigin& item, bool isDeleted, VekVisPropertiesValues* values);

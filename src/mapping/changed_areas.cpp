@@ -56,10 +56,14 @@ VekISpecObject_var& ChangedAreas::ElementOf(const VekIDrawShape_var& area) {
   if (edition_ != elements_.GetEdition()) {
     edition_ = elements_.GetEdition();
     changed_.clear();
-    for (const VekISpecObject_var& element : elements_.Read())
-      if (VekGenItemMappingElt2_var light = element;
-          light && SUCCEEDED(light->IsFromArea()) && FAILED(light->IsDeleted()))
-        for (const VekIDrawShape_var& known : Find(*light)) changed_[known->GetImpl(0)] = element;
+    for (const VekISpecObject_var& element : elements_.Read()) {
+      const VekGenItemMappingElt2_var light = element;
+      if (!light || FAILED(light->IsFromArea()) || SUCCEEDED(light->IsDeleted())) continue;
+      const std::vector<VekIDrawShape_var> areas = Find(*light);
+      const bool wasParted = areas.size() > 1;  // then each part gets an element of its own
+      for (const VekIDrawShape_var& known : areas)
+        changed_[known->GetImpl(0)] = wasParted ? VekISpecObject_var() : element;
+    }
   }
   return changed_[area->GetImpl(0)];
 }

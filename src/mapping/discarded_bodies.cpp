@@ -22,7 +22,7 @@ HRESULT AddOrModifyGME_DiscardBody(ElementList& elements, const VekIDftLinkableO
   if (!elements.IsThere()) return E_FAIL;
   VekMappingElementIndex::Origin origin{{}, place};
   origin.isWholeBody = true;
-  const VekISpecObject_var known = elements.FindFirst(origin, [&](const VekISpecObject_var& element) {
+  const VekISpecObject_var known = elements.FindLast(origin, [&](const VekISpecObject_var& element) {
     const std::optional<DiscardedBody> discarded = ReadDiscardedBody(element);
     return discarded && discarded->body == body && discarded->place->Compare(place) == S_OK;
   });

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <ranges>
 
 #include "mapping/element_index.h"
 #include "platform/drafting/generation_spec.h"
@@ -25,12 +26,13 @@ class ElementList {
   void Enter(const VekISpecObject_var& made);
   void TakeBack(const VekISpecObject_var& made);
 
-  // The first one that comes from there and passes; null when there is none.
+  // The last one that comes from there and passes; null when there is none. What it says holds: an update
+  // goes through all in order.
   template <class Test>
-  VekISpecObject_var FindFirst(const VekMappingElementIndex::Origin& origin, Test passes) {
+  VekISpecObject_var FindLast(const VekMappingElementIndex::Origin& origin, Test passes) {
     Index();
     const VekISpecAttribute_var list = table_.GetAttribute(kAttribute);
-    for (int position : index_->Find(origin))
+    for (int position : index_->Find(origin) | std::views::reverse)
       if (VekISpecObject_var element = list->GetSpecObject(position); passes(element)) return element;
     return nullptr;
   }

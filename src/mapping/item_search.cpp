@@ -28,7 +28,7 @@ bool IsOfRasterLine(VekGenItemMappingElt2& element) {
 struct ItemFilter {
   bool isHidden, isFromSection;
   bool ignoresFillets = true, isFromFillet = false;
-  bool isWireOnly = false;
+  bool isWireOnly = false, isOfRaster = false;
   int version = 0, outlineSide = 0;
   VekRawColldouble breaksThen;
 
@@ -40,6 +40,7 @@ struct ItemFilter {
         ignoresFillets(SUCCEEDED(element.IsMigrated()) || IsOfRasterLine(element)),
         isFromFillet(SUCCEEDED(element.IsFromFillet())),
         isWireOnly(SUCCEEDED(element.IsFromWireOnly())),
+        isOfRaster(IsOfRasterLine(element)),
         version(version),
         outlineSide(element.GetOutlineSide()),
         breaksThen(element.GetBreaksThen()) {}
@@ -81,6 +82,11 @@ class CellSearch {
   VekMathPlane GetProjection() const {
     VekIGenerSpec_var parameters = VekISpecObject_var(view_)->GetFather();
     return parameters ? parameters->GetProjectionPlane() : VekMathPlane();
+  }
+  bool IsSeenFromItsSide(VekFace& face) const {
+    VekMathTransformation placement;
+    return place_ && SUCCEEDED(place_->GetTransformation(placement)) &&
+           VekIsSeenFromItsSide(face, placement, GetProjection());
   }
   template <class Test>
   Items Find(VekGeometry* cell, Test passes) const {
@@ -169,8 +175,10 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
   if (groups.Size()) {
     Keep(found, [&](const VekIDrawItem_var& item) { return ComesFrom(*item, singles, groups); });
   } else if (singles.Size() == 1) {
-    Keep(found, [](const VekIDrawItem_var& item) {
-      return !VekHasEdges(*item) || VekIsOutlineOnSeam(item->GetProvFaces(1, 0));
+    const bool mayBeInLineWithEdges =
+        filter.isOfRaster && filter.isFromSection && search.IsSeenFromItsSide(*singles[1]);
+    Keep(found, [&](const VekIDrawItem_var& item) {
+      return mayBeInLineWithEdges || !VekHasEdges(*item) || VekIsOutlineOnSeam(item->GetProvFaces(1, 0));
     });
     VekKeepOutline(found, *singles[1], filter.outlineSide, search.GetProjection(), filter.breaksThen);
   } else {
@@ -215,12 +223,14 @@ Items FindByOperator(const VekIHlrView_var& view, VekGenItemMappingElt2& element
 
 // ---- Pieces of one line ----
 
-static void KeepPieces(Items& items, VekGenItemMappingElt2& element, const VekMathPlane& projection) {
+static void KeepPieces(Items& items, VekGenItemMappingElt2& element, const VekMathPlane& projection,
+                       const std::vector<VekLinePiece>& alike) {
   const std::optional<VekLinePiece> changed = element.GetPiece();
   if (!changed || !items.Size()) return;
   std::vector<Polyline> lines;
   for (const VekIDrawItem_var& item : items) lines.push_back(element.GetAsShownThen(VekReadLine(*item)));
-  const std::vector<bool> continues = changed->FindContinuations(lines, element.GetLineFrame(projection));
+  const std::vector<bool> continues =
+      changed->FindContinuations(lines, element.GetLineFrame(projection), alike);
   Items kept;
   for (int i = 1; i <= items.Size(); ++i)
     if (continues[i - 1]) kept.Append(items[i]);
@@ -243,18 +253,19 @@ static std::optional<FoundItems> FindItemsOfThread(const VekIHlrView_var& view,
   return found;
 }
 
-std::optional<FoundItems> FindDrawItemFromGME(const VekIHlrView_var& view, VekISpecObject* element) {
+std::optional<FoundItems> FindDrawItemFromGME(const VekIHlrView_var& view, VekISpecObject* element,
+                                              const std::vector<VekLinePiece>& alike) {
   if (VekGenItemMappingElt_var older = element) return FindItemsOfThread(view, *older);
-  if (VekGenItemMappingElt2_var light = element) return FindDrawItemFromNewGME(view, *light);
+  if (VekGenItemMappingElt2_var light = element) return FindDrawItemFromNewGME(view, *light, alike);
   return std::nullopt;
 }
 
-std::optional<FoundItems> FindDrawItemFromNewGME(const VekIHlrView_var& view,
-                                                 VekGenItemMappingElt2& element) {
+std::optional<FoundItems> FindDrawItemFromNewGME(const VekIHlrView_var& view, VekGenItemMappingElt2& element,
+                                                 const std::vector<VekLinePiece>& alike) {
   std::optional<FoundItems> found = FindAllPieces(view, element);
   if (!found) return std::nullopt;
   const VekIGenerSpec_var parameters = VekISpecObject_var(view)->GetFather();
-  if (parameters) KeepPieces(found->items, element, parameters->GetProjectionPlane());
+  if (parameters) KeepPieces(found->items, element, parameters->GetProjectionPlane(), alike);
   return found;
 }
 

@@ -161,14 +161,12 @@ std::vector<DiscardedBody> VekGenItemMappingTable::ListDiscardedBodies() {
 // ---- Onto the new items ----
 
 HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
-  const VekIHlrView_var view = elements_.GetViewFeature();
-  if (!view || !elements_.IsThere()) return S_OK;
+  if (!elements_.GetViewFeature() || !elements_.IsThere()) return S_OK;
   int answers = 0;
-  const VekListValVekISpecObject_var elements = elements_.Read();
-  if (mode != VekKeepAll && elements.Size()) {
+  if (mode != VekKeepAll && elements_.Read().Size()) {
     areas_.Forget();
-    Reattachment pass(view, *this, copier_, areas_, {mode, elementsNeedUpdate_});
-    answers = pass.Update(elements);
+    Reattachment pass(elements_, *this, copier_, areas_, {mode, elementsNeedUpdate_});
+    answers = pass.Update();
     elementsNeedUpdate_ = false;
     RemoveElements(pass.GetLost());
   }
@@ -177,9 +175,8 @@ HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
 }
 
 HRESULT VekGenItemMappingTable::InternalUpdateWOSubset(const Objects& elements, unsigned mode) {
-  const VekIHlrView_var view = elements_.GetViewFeature();
-  if (!view) return E_FAIL;
-  Reattachment pass(view, *this, copier_, areas_, {mode, elementsNeedUpdate_});
+  if (!elements_.GetViewFeature()) return E_FAIL;
+  Reattachment pass(elements_, *this, copier_, areas_, {mode, elementsNeedUpdate_});
   for (const VekISpecObject_var element : elements) pass.UpdateChosen(element);
   RemoveElements(pass.GetLost());
   DoConnection();

@@ -112,6 +112,19 @@ bool VekIsOutlineOnSeam(const VekListPtrVekFace& facesOfItem) {
                                                [&](VekFace* face) { return face->IsEqual(facesOfItem[1]); });
 }
 
+bool VekIsSeenFromItsSide(VekFace& face, const VekMathTransformation& placement,
+                          const VekMathPlane& projection) {
+  constexpr double kUpright = 1e-4, kShares[] = {0.2, 0.5, 0.8};
+  VekSurLimits limits;
+  face.GetSurLimits(limits);
+  for (double a : kShares)
+    for (double b : kShares) {
+      const VekMathVector normal = placement * face.GetSurface()->EvalNormal(limits.GetParam(a, b));
+      if (std::abs(normal * projection.GetNormal()) > kUpright) return false;
+    }
+  return true;
+}
+
 bool VekHasEdges(VekIDrawItem& item) {
   const std::unique_ptr<VekListPtrVekEdge> edges(item.GetProvEdges(1, 0));
   return edges && edges->Size();

@@ -10,6 +10,10 @@
 // An exact one may run along the edge at which a round face closes. Nobody sees that edge anywhere else, and
 // raster lines don't know it.
 bool VekIsOutlineOnSeam(const VekListPtrVekFace& facesOfItem);
+// Then the border of a cut runs in line with the face's edges. An exact line stands for both, raster lines
+// for one cell each.
+bool VekIsSeenFromItsSide(VekFace& face, const VekMathTransformation& placement,
+                          const VekMathPlane& projection);
 // Neither outlines have any, nor what operators of the view draw by themselves.
 bool VekHasEdges(VekIDrawItem& item);
 // A number to keep. 0 when it cannot be told. With `breaksThen` it is that which an older drawing told when

@@ -47,16 +47,44 @@ RasterLines::Lines RasterLines::Find(VekGenItemMappingElt2& element) {
   const VekIDftLinkableObject_var place = element.GetRepOccurrence();
   const unsigned body = element.GetBodyTag();
   if (!place || !body) return found;
-  for (unsigned tag : element.ListCellTags()) {
-    auto [first, end] = byTags_.equal_range(VekMappingElementIndex::HashOf({body, tag}, place));
-    for (; first != end; ++first) {
-      Line& line = lines_[first->second];
-      if (line.primitive && line.body == body && line.primitive->GetTag() == tag &&
-          place->Compare(line.place) == S_OK)
-        found.push_back(&line);
-    }
+  for (unsigned tag : element.ListCellTags())
+    for (Line* line : FindByTag({body, tag}, place)) found.push_back(line);
+  if (SUCCEEDED(element.IsFromSection())) AddBordersOfCut(found, element);
+  return found;
+}
+
+RasterLines::Lines RasterLines::FindByTag(const VekMappingElementIndex::Tags& tags,
+                                          const VekIDftLinkableObject_var& place) {
+  Lines found;
+  auto [first, end] = byTags_.equal_range(VekMappingElementIndex::HashOf(tags, place));
+  for (; first != end; ++first) {
+    Line& line = lines_[first->second];
+    if (line.primitive && line.body == tags.body && line.primitive->GetTag() == tags.cell &&
+        place->Compare(line.place) == S_OK)
+      found.push_back(&line);
   }
   return found;
+}
+
+void RasterLines::AddBordersOfCut(Lines& lines, VekGenItemMappingElt2& element) {
+  const VekIView_var view = VekISpecObject_var(view_)->GetFather();
+  const VekIGenerSpec_var parameters = view;
+  const VekIDftLinkableObject_var place = element.GetRepOccurrence();
+  const VekBody_var body = element.GetBody();
+  VekMathTransformation placement;
+  if (!parameters || !body || FAILED(place->GetTransformation(placement))) return;
+  const VekMathPlane projection = parameters->GetProjectionPlane();
+  for (VekEdge* edge : element.GetProvEdges()) {
+    const VekLineFrame frame(*edge, placement, projection);
+    VekListPtrVekCell faces;
+    body->GetNeighbours(edge, 2, faces);
+    for (const VekFace_var face : faces)
+      if (face && VekIsSeenFromItsSide(*face, placement, projection))
+        for (Line* line : FindByTag({element.GetBodyTag(), face->GetPersistentTag()}, place))
+          if (frame.Touches(VekUnbreak(ReadPolyline(line->primitive), view)) &&
+              std::find(lines.begin(), lines.end(), line) == lines.end())
+            lines.push_back(line);
+  }
 }
 
 // ---- Which of them the user changed ----
@@ -91,7 +119,8 @@ static void KeepSide(RasterLines::Lines& lines, VekGenItemMappingElt2& element) 
   });
 }
 
-void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element) const {
+void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element,
+                              const std::vector<VekLinePiece>& alike) const {
   const VekIView_var view = VekISpecObject_var(view_)->GetFather();
   const VekIGenerSpec_var parameters = view;
   if (!parameters || lines.empty()) return;
@@ -99,7 +128,7 @@ void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element) cons
   KeepOutlines(lines, element, projection);
   KeepSide(lines, element);
   if (const std::optional<VekLinePiece> changed = element.GetPiece(); changed && !lines.empty())
-    changed->KeepContinuations(lines, element.GetLineFrame(projection), [&](const Line* line) {
+    changed->KeepContinuations(lines, element.GetLineFrame(projection), alike, [&](const Line* line) {
       return element.GetAsShownThen(VekUnbreak(ReadPolyline(line->primitive), view));
     });
 }

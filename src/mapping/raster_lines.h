@@ -24,11 +24,15 @@ class RasterLines {
   // All that come from the cells or the operator of the element.
   Lines Find(VekGenItemMappingElt2& element);
   // Of those the ones that the user changed: one outline of a round face, one side of a breakout, some pieces
-  // of an edge.
-  void KeepChanged(Lines& lines, VekGenItemMappingElt2& element) const;
+  // of an edge. `alike`: see VekLinePiece.
+  void KeepChanged(Lines& lines, VekGenItemMappingElt2& element,
+                   const std::vector<VekLinePiece>& alike) const;
 
  private:
   void List();
+  Lines FindByTag(const VekMappingElementIndex::Tags& tags, const VekIDftLinkableObject_var& place);
+  // Those that an exact line along edges stands for, too.
+  void AddBordersOfCut(Lines& lines, VekGenItemMappingElt2& element);
 
   VekIHlrView_var view_;
   bool isListed_ = false;

@@ -77,17 +77,20 @@ VekISpecObject_var TaggedChangeRecorder::FindElementOf(const Line& line, const O
   const VekIProduct_var product = line.place ? line.place->GetProduct() : VekIProduct_var();
   const VekIGenerSpec_var parameters = elements_.GetView();
   std::optional<VekLinePiece> own;  // there may be hundreds of pieces, each with an element
-  auto standsForPiece = [&](VekGenItemMappingElt2& element) {
+  bool isSameLine = true;           // not parted since, nor joined with others
+  auto leadsToPiece = [&](VekGenItemMappingElt2& element) {
     const std::optional<VekLinePiece> piece = element.GetPiece();
     if (own && piece && !own->MayBe(*piece)) return false;
     const TaggedLines::Pieces lines = lines_.Read(element, line.item);
-    if (!piece || !parameters) return lines.others.empty();
+    isSameLine = lines.others.empty();
+    if (!piece || !parameters) return true;
     const VekLineFrame frame = element.GetLineFrame(parameters->GetProjectionPlane());
     if (!own && lines.own.CountSegments()) own.emplace(lines.own, lines.others, frame);
     std::vector<Polyline> all{lines.own};
     all.insert(all.end(), lines.others.begin(), lines.others.end());
     const std::vector<bool> continues = piece->FindContinuations(all, frame);
-    return continues[0] && std::count(continues.begin(), continues.end(), true) == 1;
+    isSameLine = std::count(continues.begin(), continues.end(), true) == 1 && piece->IsSameLine(own);
+    return bool(continues[0]);
   };
   auto standsForIt = [&](const VekISpecObject_var& element) {
     const VekGenItemMappingElt2_var light = element;
@@ -96,14 +99,15 @@ VekISpecObject_var TaggedChangeRecorder::FindElementOf(const Line& line, const O
     light->GetGMEOperatorReference(drawnBy);
     if (SUCCEEDED(light->IsAHRVOperatorGME()) && drawnBy)
       return line.body == 0 && origin.viewOperator == drawnBy && light->MayStandAt(line.place) &&
-             standsForPiece(*light);
+             leadsToPiece(*light);
     return line.place && StandsForCell(*light, line.body, line.cell) &&
            light->IsOfSide(line.item, origin.outlineSide) && (!product || product == light->GetProduct()) &&
-           standsForPiece(*light);
+           leadsToPiece(*light);
   };
   const VekMappingElementIndex::Tags tags{line.body, line.cell};
-  return elements_.FindFirst({CellsOf(line.item), line.place, nullptr, origin.viewOperator, tags},
-                             standsForIt);
+  const VekISpecObject_var last =
+      elements_.FindLast({CellsOf(line.item), line.place, nullptr, origin.viewOperator, tags}, standsForIt);
+  return isSameLine ? last : nullptr;
 }
 
 // ---- New elements ----

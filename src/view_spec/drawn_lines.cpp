@@ -10,7 +10,7 @@
 #include "view_spec/drawn_profile.h"
 
 // Views of older drawings lack it.
-static constexpr char kDrawnLines[] = "DrawnLines";
+static constexpr char kDrawnLines[] = "DrawnLines", kEndWithParts[] = "LinesEndWithParts";
 
 namespace {
 
@@ -115,4 +115,11 @@ void KeepLinesAsDrawn(VekIGenerSpec& view) {
 }
 bool HasMotherChangedSinceDrawn(VekIGenerSpec& view) {
   return FindMother(view) && !AreLinesAsDrawn(view);
+}
+
+bool DoLinesEndWithParts(const VekIHlrView_var& generation) {
+  return VekFields(generation).GetBoolean(kEndWithParts);
+}
+void EndLinesWithParts(const VekIHlrView_var& generation) {
+  VekFields(generation).SetBoolean(kEndWithParts, true);
 }

@@ -18,3 +18,8 @@ bool AreLinesAsDrawn(VekIGenerSpec& view);
 void KeepLinesAsDrawn(VekIGenerSpec& view);
 // Whether a quick detail shows less than its mother view would by now, or more.
 bool HasMotherChangedSinceDrawn(VekIGenerSpec& view);
+
+// Whether lines end with their part where flush ones go on. In views from older drawings they run through,
+// and belong to the first part.
+bool DoLinesEndWithParts(const VekIHlrView_var& generation);
+void EndLinesWithParts(const VekIHlrView_var& generation);

@@ -14,6 +14,7 @@
 #include "platform/part/features.h"
 #include "platform/runtime/object_services.h"
 #include "startup/switches.h"
+#include "view_spec/drawn_lines.h"
 
 constexpr char kNoShow[] = "Fix_PGP_NoShow_ApplicativeProduct";
 constexpr char kHiddenBySlide[] = "NewHiddenBySlideAlgo";
@@ -193,6 +194,7 @@ static void UpgradeAlgorithms(VekIDftGenViewVersioning& view) {
   view.RemoveToolTimeStamps();
   view.UpgradeSoftConfigUsedInTransfoMgr();
   view.UpgradeNewBBoxComputationWhenFiltering();
+  EndLinesWithParts(&view);
 }
 
 static void UpgradeOperator(const VekISpecObject_var& viewOperator) {

@@ -94,19 +94,19 @@ TEST_F(MappingElements, AreFoundByWhatTheyComeFrom) {
     return made;
   };
   auto find = [&](const VekISpecObject_var& viewOperator) {
-    return elements.FindFirst({{}, nullptr, nullptr, viewOperator}, [](const auto&) { return true; });
+    return elements.FindLast({{}, nullptr, nullptr, viewOperator}, [](const auto&) { return true; });
   };
   EXPECT_FALSE(find(detail));
   const int edition = elements.GetEdition();
   elements.TakeBack(make(other));
-  const VekISpecObject_var first = make(detail);
-  elements.Enter(first);
   elements.Enter(make(detail));
+  const VekISpecObject_var last = make(detail);
+  elements.Enter(last);
   EXPECT_FALSE(find(other));
-  EXPECT_TRUE(find(detail) == first);
+  EXPECT_TRUE(find(detail) == last);
   EXPECT_EQ(elements.GetEdition(), edition) << "nobody else changed the list";
 
-  VekDibProtectedServices::DeleteSpecAndConnection(first);
-  EXPECT_TRUE(find(detail) && find(detail) != first);
+  VekDibProtectedServices::DeleteSpecAndConnection(last);
+  EXPECT_TRUE(find(detail) && find(detail) != last);
   EXPECT_NE(elements.GetEdition(), edition);
 }

@@ -63,6 +63,16 @@ TEST(LinePiece, FindsWhatTakesItsPlace) {
        {Stretch(0, 0.3), Stretch(0.4, 1)},
        {Stretch(0, 0.8), Stretch(0.8, 0.9), Stretch(0.9, 1)},
        {1}},
+      {"long, beside a border that moved",
+       Stretch(0.2, 1),
+       {Stretch(0, 0.1)},
+       {Stretch(0, 0.8), Stretch(0.9, 1)},
+       {0, 1}},
+      {"short, beside a border that moved",
+       Stretch(0, 0.1),
+       {Stretch(0.2, 1)},
+       {Stretch(0, 0.8), Stretch(0.9, 1)},
+       {}},
       {"gone, and others came",
        Stretch(0, 0.1),
        {Stretch(0.9, 1)},
@@ -113,7 +123,8 @@ TEST(AreaPlace, FindsWhatTakesItsPlace) {
     EXPECT_FALSE(VekAreaPlace::Read(damaged));
 }
 
-// The number of pieces in the row and the place in it come last; older drawings lack them.
+// The place in the row, the number of pieces in it and the size of the edge come last; older drawings lack
+// them.
 TEST(LinePiece, ReadsWhatIsThere) {
   const VekRawColldouble piece{0, 0, 1, 0, 2, 0};
   auto with = [&](std::initializer_list<double> row) {
@@ -123,6 +134,7 @@ TEST(LinePiece, ReadsWhatIsThere) {
   };
   EXPECT_TRUE(with({}));
   EXPECT_TRUE(with({0, 1}));
+  EXPECT_TRUE(with({0, 1, 40}));
   for (const std::initializer_list<double>& damaged :
        std::initializer_list<std::initializer_list<double>>{{1}, {1, 1}, {-1, 1}, {0, 1e300}, {NAN, 1}})
     EXPECT_FALSE(with(damaged));

@@ -458,6 +458,90 @@ TEST(Mapping, ChangesOfASharedLineStayOffTheOtherEdgesOfAStack) {
   EXPECT_THAT(shown.Red(), ElementsAre(shown.At({20, 0, 10})));
 }
 
+// Another plate, which lies across, covers an edge but for its ends and what its window shows. It goes, and
+// comes back.
+TEST(Mapping, ChangesOfALineAreThoseOfAllThatItWasJoinedFrom) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(
+      ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 30).AddRectangle(17, 12.5, 31, 18.5), 10);
+  plate.Update();
+  const VekMathTransformation away(VekMathVector(100, 0, 0)),
+      across = VekMathTransformation(VekMathVector(0, 0, 20)) *
+               VekMathTransformation(VekPI / 2, {20, 15, 0}, VekMathDirection(0, 0, 1));
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const DrawingFixture drawing;
+    const PartTwice plates(plate);
+    VekProductServices::SetPosition(plates.second, across);
+    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    const ChangedView shown(view, plates.root);
+    const VekMathPoint middle(19.5, 30, 10), pieces[] = {{2, 30, 10}, middle, {38, 30, 10}};
+    for (const VekMathPoint& piece : pieces) ChangedView::Color(shown.At(piece), 255, 0, 0);
+    VekProductServices::SetPosition(plates.second, away);
+    shown.Update();
+    EXPECT_THAT(shown.Red(), ElementsAre(shown.At(middle)));
+    ChangedView::Color(shown.At(middle), 0, 0, 255);
+    shown.Update();
+    VekProductServices::SetPosition(plates.second, across);
+    shown.Update();
+    EXPECT_THAT(shown.Red(), ElementsAre());
+  }
+}
+
+// A hole parts a cut face that the user hid; he shows one half again.
+TEST(Mapping, ChangesOfOneHalfOfACutFaceLeaveTheOtherAlone) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 30), 10);
+  plate.Update();
+  const PartInProduct product(plate);
+  const DrawingFixture drawing;
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekIGenerSpec_var view = drawing.AddView(100, 100, "View", front);
+  const VekISketch_var profile = NewProfile(drawing.document);
+  const double start[] = {-5, 15}, end[] = {45, 15};
+  VekI2DWFFactory_var(profile)->CreateLine(start, end);
+  view->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  const ChangedView shown(view, product.root);
+  auto listHidden = [&] {
+    std::vector<int> hidden;
+    for (const VekIDrawShape_var area : shown.Feature()->GetShapeList())
+      VekDftVisPropertiesToolbox::GetShowMode(area, hidden.emplace_back());
+    return hidden;
+  };
+  VekDftVisPropertiesToolbox::SetShowMode(shown.Feature()->GetShapeList()[1], 1);
+  plate.factory->CreateHole(plate.body, {20, 15, 10}, VekMathDirection(0, 0, -1), 8, 0);
+  plate.Update();
+  shown.Update();
+  EXPECT_THAT(listHidden(), ElementsAre(1, 1));
+  VekDftVisPropertiesToolbox::SetShowMode(shown.Feature()->GetShapeList()[1], 0);
+  shown.Update();
+  EXPECT_THAT(listHidden(), ElementsAre(0, 1));
+}
+
+// The top edge of a plate goes on in that of another one, which lies farther back.
+TEST(Mapping, ChangesStayWithTheirPartWhereLinesOfTwoMeet) {
+  const DrawingFixture drawing;
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 30), 10);
+  plate.Update();
+  const PartTwice plates(plate, {30, 30, -40});
+  const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), plates.root),
+      older(drawing.AddView(300, 100, "Older view", ChangedView::Plane()));
+  VekFields(older.Feature()).Remove("LinesEndWithParts");
+  older.Show(plates.root);
+  const VekMathPoint onFirst(10, 0, 10), onSecond(60, 30, -30);
+  ChangedView::Color(older.At(onSecond), 255, 0, 0);
+  older.Update();
+  EXPECT_THAT(older.Red(), ElementsAre(older.At(onSecond)));
+  EXPECT_TRUE(older.At(onFirst) == older.At(onSecond)) << "the user coloured both";
+
+  ChangedView::Color(shown.At(onSecond), 255, 0, 0);
+  VekProductServices::Remove(plates.first);
+  shown.Update();
+  EXPECT_THAT(shown.Red(), ElementsAre(shown.At(onSecond)));
+}
+
 // The look of a whole product in one view: of the assembly first, then of one bolt, which is stronger there.
 static void ExpectLookOfProducts(int mode) {
   DrawingFixture drawing;

@@ -21,6 +21,16 @@ struct BracketFromAbove {
       150, 150, "View", VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
 };
 
+VekIDrawItem_var FindLevelLine(const ChangedView& shown, double x, double height) {
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+    double low[2], high[2];
+    IDMCurve2D_var(item)->GetBoundingBox(low, high);
+    const bool isLevel = std::abs(low[1] - height) < 0.01 && std::abs(high[1] - height) < 0.01;
+    if (isLevel && low[0] < x && x < high[0]) return item;
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 // A section cuts the top of the plate in three, beside the pocket and the boss.
@@ -34,15 +44,7 @@ TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
   VekI2DWFFactory_var(profile)->CreateLine(start, end);
   parameters->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
   const ChangedView shown(view, product.root);
-  auto findPiece = [&](double x, double height) {
-    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
-      double low[2], high[2];
-      IDMCurve2D_var(item)->GetBoundingBox(low, high);
-      const bool isLevel = std::abs(low[1] - height) < 0.01 && std::abs(high[1] - height) < 0.01;
-      if (isLevel && low[0] < x && x < high[0]) return item;
-    }
-    return VekIDrawItem_var();
-  };
+  auto findPiece = [&](double x, double height) { return FindLevelLine(shown, x, height); };
   constexpr double kLeft = 10, kMiddle = 54, kRight = 95;
   ASSERT_TRUE(findPiece(kLeft, 10) && findPiece(kMiddle, 10) && findPiece(kRight, 10));
   ChangedView::Color(findPiece(kLeft, 10), 255, 0, 0);
@@ -55,6 +57,34 @@ TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
     EXPECT_TRUE(shown.Red().Locate(findPiece(kLeft, thickness)));
     EXPECT_FALSE(findPiece(kMiddle, thickness));
     EXPECT_TRUE(findPiece(kRight, thickness));
+  }
+}
+
+// A section goes through a hole, whose rim lies behind in line with the border of the cut. An exact line
+// stands for both.
+TEST(RasterChanges, OfTheBorderOfACutOutlastAnotherMode) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 30), 10);
+  plate.Update();
+  plate.factory->CreateHole(plate.body, {20, 15, 10}, VekMathDirection(0, 0, -1), 8, 0);
+  plate.Update();
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const PartInProduct product{plate};
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(
+        150, 150, "View", VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    const VekIGenerSpec_var parameters = view;
+    parameters->SetGenerationMode(mode);
+    const VekISketch_var profile = NewProfile(drawing.document);
+    const double start[] = {-5, 15}, end[] = {45, 15};
+    VekI2DWFFactory_var(profile)->CreateLine(start, end);
+    parameters->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+    const ChangedView shown(view, product.root);
+    for (double x : {8, 32}) ChangedView::Color(FindLevelLine(shown, x, 10), 255, 0, 0);
+    parameters->SetGenerationMode(VekDrwExactMode + VekDrwApproximateMode - mode);
+    shown.Update();
+    for (double x : {8, 32}) EXPECT_TRUE(shown.Red().Locate(FindLevelLine(shown, x, 10))) << x;
   }
 }
 
