@@ -11,6 +11,7 @@
 #include "host/drawing.h"
 #include "host/kept_drawing.h"
 #include "host/model.h"
+#include "host/new_folder.h"
 #include "host/options.h"
 #include "host/refusal.h"
 #include "host/scripted_drawing.h"
@@ -102,6 +103,7 @@ static bool DrawModel(const Request& request) {
 
 static int Answer(const Request& request) {
   CheckPlace(request);  // now, for large models take long
+  FinishReplacing(request.model);
   bool isRight = true;
   std::error_code error;
   if (std::filesystem::is_directory(request.model, error))

@@ -6,12 +6,14 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstring>
 
 #include "platform/runtime/new_file.h"
 
 namespace fs = std::filesystem;
 
-static constexpr char kUnfinished[] = ".unfinished-";  // no user calls his own folders so
+// No user calls his own folders so.
+static constexpr char kUnfinished[] = ".unfinished-", kOld[] = ".old";
 
 // Whoever writes into a folder holds its lock until it closes this file, or ends. -1 when somebody else has
 // it.
@@ -55,7 +57,7 @@ NewFolder::~NewFolder() {
 // Where the file system can't exchange folders, the old one steps aside, and comes back when the new one
 // can't take its place.
 static std::error_code ReplaceInTwoSteps(const fs::path& target, const fs::path& complete) {
-  const fs::path old = complete.string() + ".old";
+  const fs::path old = complete.string() + kOld;
   std::error_code error, ignored;
   const bool isThere = fs::exists(target, ignored);
   if (isThere) fs::rename(target, old, error);
@@ -64,6 +66,24 @@ static std::error_code ReplaceInTwoSteps(const fs::path& target, const fs::path&
   if (error && isThere) fs::rename(old, target, ignored);
   if (!error) fs::remove_all(old, ignored);
   return error;
+}
+
+void FinishReplacing(const fs::path& target) {
+  const std::string start = target.filename().string() + kUnfinished;
+  std::error_code error, ignored;
+  if (fs::exists(target, ignored)) return;
+  for (fs::directory_iterator entry(fs::absolute(target, ignored).parent_path(), error), end;
+       !error && entry != end; entry.increment(error)) {
+    const std::string old = entry->path();
+    if (!entry->path().filename().string().starts_with(start) || !old.ends_with(kOld)) continue;
+    const fs::path complete = old.substr(0, old.size() - std::strlen(kOld));
+    const int lock = Lock(complete, LOCK_EX | LOCK_NB);
+    if (lock < 0) continue;
+    fs::rename(complete, target, ignored);
+    if (!ignored) fs::remove_all(*entry, ignored);
+    close(lock);
+    return;
+  }
 }
 
 // In one step, so that the name leads to a complete folder whenever the program is stopped. Where there was

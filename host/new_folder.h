@@ -24,3 +24,7 @@ class NewFolder {
   std::string name_;
   int lock_ = -1;
 };
+
+// Where folders can't be exchanged in one step, a program may have been killed when the old one had gone and
+// the new one, though complete, had not come yet. Lets it come.
+void FinishReplacing(const std::filesystem::path& target);

@@ -237,6 +237,16 @@ TEST_F(DrawTest, ClearsAwayWhatKilledProgramsLeftOfADrawing) {
                                          "other.drawing.unfinished-killed"}));
 }
 
+// Where folders can't be exchanged in one step.
+TEST_F(DrawTest, OpensADrawingWhoseProgramWasKilledAsItTookItsPlace) {
+  const std::string kept = Path("new.drawing"), complete = kept + ".unfinished-killed";
+  ASSERT_EQ(Draw("-o " + kept).exitCode, 0);
+  fs::rename(kept, complete);
+  fs::create_directory(complete + ".old");
+  EXPECT_EQ(Draw(kept + " -o " + Path("sheet.svg")).exitCode, 0);
+  EXPECT_TRUE(fs::exists(kept) && !fs::exists(complete) && !fs::exists(complete + ".old"));
+}
+
 TEST_F(DrawTest, NeverDrawsOverWhatItReads) {
   const std::string model = ReadFile(InProject("examples/wedge.step")), script = "sheet.SetFormat('A3')\n";
   std::ofstream(Path("model.svg")) << model;
