@@ -5,6 +5,7 @@
 #include "platform/features/storage.h"
 #include "platform/features/undo.h"
 #include "platform/runtime/bytes.h"
+#include "platform/runtime/document_file.h"
 
 using vek::Attribute;
 using vek::AttributeKey;
@@ -266,7 +267,12 @@ class FeatureWriter {
   void WriteHeld(const Component& component) { out_.Number(NumberOf(*component.child)); }
   void WriteHeld(const Shared<ExternalLink>& link) { WriteLink(*link); }
   void WriteLink(const ExternalLink& link) {
-    VekDocument* target = VekDocument::FindOpen(link.document);  // it may have moved
+    VekDocument* own = storage_.container->GetDocument();
+    // It may have moved.
+    VekDocument* target = own ? own->FindLinkedDocument(link.document, link.path, false) : nullptr;
+    // Parts may come from a client application, which makes them anew each time. Products don't.
+    if (target && target != own && target->GetPath().IsEmpty() && link.documentType == "VekProduct")
+      if (const VekIAlias_var object = vek::FindTarget(*target, link)) NoteLackOfFile(object->GetAlias());
     out_.Text(link.document);
     out_.Text(link.documentType);
     out_.Text(target ? target->GetPath().ToStdString() : link.path);
@@ -524,6 +530,11 @@ class FeatureReader {
     ExternalLink link;
     for (std::string* part : {&link.document, &link.documentType, &link.path, &link.container, &link.name})
       *part = Text();
+    if (VekDocument* own = storage_.container->GetDocument()) {
+      const auto [path, isNew] = paths_.try_emplace({link.document, link.path});
+      if (isNew) path->second = own->TakeLink(link.document, link.path).ToStdString();
+      link.path = path->second;
+    }
     if (in_.Number(mayHaveContext)) link.context.push_back(ReadLink(false));
     return link;
   }
@@ -538,6 +549,7 @@ class FeatureReader {
   };
   std::vector<Head> features_;
   VekFeature* reading_ = nullptr;
+  std::map<std::pair<std::string, std::string>, std::string> paths_;  // by document, as written and now
   int lastStamp_ = 0, lastTag_ = 0, lastCreated_ = 0;
   std::unordered_map<FeatureType*, int> lastStamps_;
 };

@@ -40,15 +40,17 @@ Value vek::LinkToObject(VekBaseUnknown* object) {
   return Shared(std::move(*link));
 }
 
-static VekBaseUnknown_var FindMember(VekFeature& holder, const ExternalLink& link, bool mayOpen) {
-  VekDocument* document = VekDocument::FindOpen(link.document);
-  if (!document && mayOpen && holder.GetDocument())
-    document = holder.GetDocument()->FindLinkedDocument(link.document, link.path);
-  VekContainer_var container =
-      document
-          ? VekContainer_var(static_cast<VekBaseUnknown*>(document->GetContainer(link.container.c_str())))
-          : nullptr;
+VekBaseUnknown_var vek::FindTarget(VekDocument& document, const ExternalLink& link) {
+  const VekContainer_var container =
+      static_cast<VekBaseUnknown*>(document.GetContainer(link.container.c_str()));
   return container ? container->FindLinked(link.name) : nullptr;
+}
+
+static VekBaseUnknown_var FindMember(VekFeature& holder, const ExternalLink& link, bool mayOpen) {
+  VekDocument* own = holder.GetDocument();
+  VekDocument* document =
+      own ? own->FindLinkedDocument(link.document, link.path, mayOpen) : VekDocument::FindOpen(link.document);
+  return document ? vek::FindTarget(*document, link) : nullptr;
 }
 
 VekBaseUnknown_var vek::FindTarget(VekFeature& holder, const Value& value, bool mayOpen) {

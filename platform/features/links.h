@@ -8,6 +8,7 @@ namespace vek {
 // Nothing when the object is null, or no member of a container.
 Value LinkToObject(VekBaseUnknown* object);
 VekBaseUnknown_var FindTarget(VekFeature& holder, const Value& link, bool mayOpen);
+VekBaseUnknown_var FindTarget(VekDocument& document, const ExternalLink& link);
 
 // The change of one external link: listeners hear of it before, when it is made, and behind.
 class LinkChange {

@@ -1,6 +1,7 @@
 // How the products of a document are saved and opened again.
 #include "platform/products/product_model.h"
 #include "platform/runtime/bytes.h"
+#include "platform/runtime/document_file.h"
 
 namespace {
 
@@ -80,6 +81,10 @@ std::string VekPrdContainer::Save() {
       Write(bytes, instance.Get());
       Write(bytes, instance->GetPlaced());
       VekPrdRepReference::SavedContent content = instance->GetPlaced()->GetSavedContent();
+      // Its own drawings can only be saved after it.
+      if (content.path.IsEmpty() && instance->GetPlaced()->Is3DRepresentation() &&
+          VekDocument::FindOpen(content.identifier))
+        NoteLackOfFile(instance->GetPlaced()->GetAlias());
       for (const VekUnicodeString& text : {content.type, content.identifier, content.path})
         bytes.Text(text.ToStdString());
       Write(bytes, instance->GetPlaced()->extension.Get());
@@ -122,7 +127,7 @@ class VekPrdReader {
           VekPrdRepReference::SavedContent content;
           content.type = ReadText();
           content.identifier = ReadText();
-          content.path = ReadText();
+          content.path = container_->GetDocument()->TakeLink(content.identifier, ReadText());
           extension = ReadExtension();
           return std::tuple(content);
         });

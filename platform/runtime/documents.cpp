@@ -1,6 +1,7 @@
 #include "platform/runtime/documents.h"
 
 #include <filesystem>
+#include <optional>
 #include <random>
 
 #include "platform/runtime/bytes.h"
@@ -35,7 +36,7 @@ VekDocumentError::VekDocumentError(const char* key, std::vector<VekUnicodeString
 
 // ---- VekDocument ----
 
-// In the order of opening: of two copies, links lead to the one that was there first.
+// In the order of opening.
 static std::vector<VekDocument*>& OpenDocuments() {
   static auto& documents = *new std::vector<VekDocument*>;
   return documents;
@@ -52,6 +53,17 @@ static std::string Canonical(const VekUnicodeString& path) {
   std::error_code error;
   std::filesystem::path canonical = std::filesystem::weakly_canonical(path.ToStdString(), error);
   return error ? path.ToStdString() : canonical.string();
+}
+
+static std::string FolderOf(const VekUnicodeString& path) {
+  return std::filesystem::path(path.ToStdString()).parent_path();
+}
+
+// Those that were never saved have no path.
+static VekDocument* FindOpenAt(const std::string& canonical) {
+  for (VekDocument* open : OpenDocuments())
+    if (open->GetPath() == canonical && !canonical.empty()) return open;
+  return nullptr;
 }
 
 VekDocument::VekDocument(const char* type)
@@ -97,6 +109,14 @@ VekIContainer_var VekDocument::FindRole(VekContainer::Role role) {
   return nullptr;
 }
 
+static std::optional<VekUnicodeString>& ObjectWithoutFile() {
+  static std::optional<VekUnicodeString> object;
+  return object;
+}
+void NoteLackOfFile(const VekUnicodeString& object) {
+  ObjectWithoutFile() = object;
+}
+
 // Links to what was away keep the path that they had in an earlier folder, but hardly in so many.
 static std::vector<std::string> WithFolder(std::vector<std::string> folders, const std::string& folder) {
   constexpr std::size_t kMost = 8;
@@ -109,18 +129,24 @@ static std::vector<std::string> WithFolder(std::vector<std::string> folders, con
 // The first section names the document and counts the others, whose kinds are the classes of the containers.
 // The folders came later: older documents have none.
 void VekDocument::Save(const VekUnicodeString& path) {
-  const std::vector<std::string> folders =
-      WithFolder(folders_, std::filesystem::path(Canonical(path)).parent_path());
+  const std::string canonical = Canonical(path);
+  if (const VekDocument* other = FindOpenAt(canonical); other && other != this)
+    VekThrow(new VekDocumentError("Taken", {path}));
+  const std::vector<std::string> folders = WithFolder(folders_, FolderOf(canonical));
   VekByteWriter header;
   header.Text(identifier_.ToStdString());
   header.Number(containers_.size());
   header.Number(folders.size());
   for (const std::string& folder : folders) header.Text(folder);
   std::vector<DocumentSection> sections = {{GetType().ToStdString(), header.Take()}};
+  ObjectWithoutFile().reset();
   for (const VekContainer_var& container : containers_)
     sections.push_back({container->GetMetaObject()->GetName(), container->Save()});
+  if (const auto& object = ObjectWithoutFile())
+    VekThrow(new VekDocumentError("SaveOthersFirst", {path, *object}));
   WriteDocumentFile(path.ToStdString(), sections);
-  path_ = Canonical(path);
+  if (path_ != canonical) KeepLinksToThis();
+  path_ = canonical;
   folders_ = folders;
 }
 
@@ -135,14 +161,14 @@ static VekContainer_var MakeContainer(const std::string& kind) {
 
 VekDocument_var VekDocument::Open(const VekUnicodeString& path) {
   std::string canonical = Canonical(path);
-  for (VekDocument* open : OpenDocuments())
-    if (open->path_ == canonical && !canonical.empty()) return open;
+  if (VekDocument* open = FindOpenAt(canonical)) return open;
 
   std::vector<DocumentSection> sections = ReadDocumentFile(path.ToStdString());
   try {
     VekDocument_var document = new VekDocument(sections.front().kind.c_str());
     VekByteReader header(sections.front().bytes);
     document->identifier_ = std::string(header.Text());
+    document->path_ = canonical;
     if (header.Number() != sections.size() - 1) VekByteReader::ThrowDamaged();
     if (!header.AtEnd())
       for (std::size_t i = header.Count(); i > 0; --i) document->folders_.emplace_back(header.Text());
@@ -152,8 +178,8 @@ VekDocument_var VekDocument::Open(const VekUnicodeString& path) {
       document->AddContainer(container);
       container->Load(std::move(sections[i].bytes));
     }
+    document->folders_ = WithFolder(std::move(document->folders_), FolderOf(canonical));
     for (const VekContainer_var& container : document->containers_) container->AfterLoad();
-    document->path_ = canonical;
     return document;
   } catch (const VekErrorPtr<VekDocumentError>& error) {
     if (error->GetNbNLSParameters() == 0) error->SetNLSParameters(1, path);  // a container knows no path
@@ -167,35 +193,70 @@ VekDocument* VekDocument::FindOpen(const VekUnicodeString& identifier) {
   return nullptr;
 }
 
-// Null when the file is gone, damaged or another document.
-static VekDocument_var OpenIfItIs(const VekUnicodeString& identifier, const std::string& path) {
+static bool LiesAt(const std::string& canonical, const VekUnicodeString& identifier) {
+  if (const VekDocument* open = FindOpenAt(canonical)) return open->GetIdentifier() == identifier;
   try {
-    std::string header = ReadDocumentFile(path, 1).front().bytes;
-    if (identifier == std::string(VekByteReader(header).Text())) return VekDocument::Open(path);
+    const std::string header = ReadDocumentFile(canonical, 1).front().bytes;
+    return identifier == std::string(VekByteReader(header).Text());
   } catch (const VekErrorPtr<VekDocumentError>&) {
+    return false;
   }
-  return nullptr;
 }
 
-VekDocument* VekDocument::FindLinkedDocument(const VekUnicodeString& identifier,
-                                             const VekUnicodeString& path) {
-  if (VekDocument* open = FindOpen(identifier)) return open;
-  std::filesystem::path seen = path.ToStdString();
-  if (seen.empty()) return nullptr;
-  // Whoever copies or moves a folder wants the links to stay in it.
-  const std::filesystem::path folder = std::filesystem::path(path_.ToStdString()).parent_path();
+// Empty when it is gone.
+std::string VekDocument::FindLinkedFile(const VekUnicodeString& identifier, const std::string& seen) const {
+  if (seen.empty()) return "";
   std::vector<std::filesystem::path> candidates;
-  for (const std::string& before : folders_)
-    candidates.push_back((folder / seen.lexically_relative(before)).lexically_normal());
-  candidates.push_back(folder / seen.filename());
-  candidates.push_back(seen);
-  for (const std::filesystem::path& candidate : candidates) {
-    VekDocument_var document = OpenIfItIs(identifier, candidate);
-    if (!document) continue;
-    linked_.push_back(document);
-    return document;
+  if (!path_.IsEmpty()) {
+    // Whoever copies or moves a folder wants the links to stay in it.
+    const std::filesystem::path folder = FolderOf(path_);
+    for (const std::string& before : folders_)
+      candidates.push_back(
+          (folder / std::filesystem::path(seen).lexically_relative(before)).lexically_normal());
+    candidates.push_back(folder / std::filesystem::path(seen).filename());
   }
-  return nullptr;
+  candidates.push_back(seen);
+  for (const std::filesystem::path& candidate : candidates)
+    if (const std::string file = Canonical(candidate.string()); LiesAt(file, identifier)) return file;
+  return "";
+}
+
+VekDocument* VekDocument::FindLinkedDocument(const VekUnicodeString& identifier, const VekUnicodeString& path,
+                                             bool mayOpen) {
+  if (identifier == identifier_) return this;
+  std::weak_ptr<VekDocument>& target = targets_[{identifier.ToStdString(), path.ToStdString()}];
+  if (const std::shared_ptr<VekDocument> known = target.lock()) return known.get();
+
+  VekDocument* found = FindOpen(identifier);
+  if (!found && !mayOpen) return nullptr;
+  if (const std::string file = FindLinkedFile(identifier, path.ToStdString()); !file.empty()) {
+    found = FindOpenAt(file);
+    if (!found && !mayOpen) return nullptr;
+    try {
+      if (!found) found = linked_.emplace_back(Open(file));
+    } catch (const VekErrorPtr<VekDocumentError>&) {
+    }
+  }
+  if (found) target = found->whileOpen_;
+  return found;
+}
+
+VekUnicodeString VekDocument::TakeLink(const VekUnicodeString& identifier, const VekUnicodeString& path) {
+  std::string file;
+  if (identifier == identifier_)
+    file = path_.ToStdString();
+  else if (folders_.empty() || folders_.front() != FolderOf(path_))
+    file = FindLinkedFile(identifier, path.ToStdString());
+  if (file.empty()) file = path.ToStdString();
+  targets_.try_emplace({identifier.ToStdString(), file});
+  return file;
+}
+
+void VekDocument::KeepLinksToThis() const {
+  for (VekDocument* open : OpenDocuments()) {
+    const auto target = open->targets_.find({identifier_.ToStdString(), path_.ToStdString()});
+    if (target != open->targets_.end() && target->second.expired()) target->second = whileOpen_;
+  }
 }
 
 // ---- Descendants and properties ----

@@ -133,8 +133,9 @@ class VekDocument : public VekInit, public VekIContainerOfDocument, public VekIC
   void AddContainer(const VekContainer_var& container);
   const std::vector<VekContainer_var>& GetContainers() const { return containers_; }
 
-  // Writes the whole document into one file. The old file stays whole until the new one is complete. Both
-  // throw a VekDocumentError.
+  // Writes the whole document into one file. The old file stays whole until the new one is complete. What it
+  // holds or shows must be saved first: parts, then their product, then drawings. Both throw a
+  // VekDocumentError.
   void Save(const VekUnicodeString& path);
   // The document itself when it is open already.
   static VekDocument_var Open(const VekUnicodeString& path);
@@ -145,10 +146,15 @@ class VekDocument : public VekInit, public VekIContainerOfDocument, public VekIC
   const VekUnicodeString& GetIdentifier() const { return identifier_; }
   // An open document; null when it is not open. Without reference.
   static VekDocument* FindOpen(const VekUnicodeString& identifier);
-  // The document that a link of this one names. When it is not open it is opened, from where it lies as seen
-  // from this document, from beside it, or from the path as this document saw it, and stays open as long as
-  // this one. Null when it is gone.
-  VekDocument* FindLinkedDocument(const VekUnicodeString& identifier, const VekUnicodeString& path);
+  // The document that a link of this one names. Of several copies it is the one that lies as seen from this
+  // document, from beside it, or at the path as this document saw it; any that is open when none does. It
+  // stays the one wherever it is saved. What is opened stays open as long as this document. Null when it is
+  // gone, or closed and not to be opened.
+  VekDocument* FindLinkedDocument(const VekUnicodeString& identifier, const VekUnicodeString& path,
+                                  bool mayOpen = true);
+  // For links that are being loaded. Answers where their target lies now: elsewhere than they say when this
+  // document was copied or moved with it.
+  VekUnicodeString TakeLink(const VekUnicodeString& identifier, const VekUnicodeString& path);
 
   // May refuse: E_NOINTERFACE.
   HRESULT GetCompoundContainer(VekICompoundContainer** container);
@@ -163,6 +169,8 @@ class VekDocument : public VekInit, public VekIContainerOfDocument, public VekIC
 
  private:
   VekIContainer_var FindRole(VekContainer::Role role);
+  std::string FindLinkedFile(const VekUnicodeString& identifier, const std::string& seen) const;
+  void KeepLinksToThis() const;  // that name its path, when it leaves that
 
   VekObjectKind* kind_;
   VekUnicodeString identifier_, path_;
@@ -171,6 +179,9 @@ class VekDocument : public VekInit, public VekIContainerOfDocument, public VekIC
   std::vector<std::string> folders_;
   std::vector<VekContainer_var> containers_;
   std::vector<VekDocument_var> linked_;
+  // Where links lead, by the identifier and path in these; empty while nobody asked.
+  std::map<std::pair<std::string, std::string>, std::weak_ptr<VekDocument>> targets_;
+  std::shared_ptr<VekDocument> whileOpen_{this, [](VekDocument*) {}};  // for the targets of others
 };
 
 class VekOsmContainerMask {

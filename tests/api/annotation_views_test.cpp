@@ -497,11 +497,11 @@ TEST(AnnotationViews, ReopenedDrawingsGoOnFollowing) {
   {
     const AnnotatedPart part;
     part.Make(part.Annotate(kFromAbove));
-    part.assembly.bracketPart.document->Save(file("part"));
-    part.assembly.document->Save(file("products"));
+    file.Save(part.assembly);
     part.document->Save(file("drawing"));
   }
-  const VekDocument_var drawing = VekDocument::Open(file("drawing")), part = VekDocument::Open(file("part"));
+  const VekDocument_var drawing = VekDocument::Open(file("drawing")),
+                        part = VekDocument::Open(file("bracket"));
   const VekIView_var view = FindView(drawing);
   ASSERT_TRUE(view);
   ASSERT_EQ(Views::ListOf(part).size(), 1u);

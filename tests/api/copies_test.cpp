@@ -369,6 +369,7 @@ TEST_F(CopiedLinesTest, AreKeptWithTheDrawing) {
     look = Dump(VekIView_var(front));
     printed = Print(sheet);
   }
+  files.Save(assembly);
   document->Save(files("lines.drawing"));
   CloseDrawing();
   const VekDocument_var reopened = VekDocument::Open(files("lines.drawing"));

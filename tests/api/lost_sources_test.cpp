@@ -97,8 +97,7 @@ TEST(LostSources, TheFileOfTheProducts) {
     ASSERT_EQ(VekIDftGenViewFactory_var(drawing.sheet)
                   ->CreateViewFrom3DAnnotationView(200, 80, source, annotated.Receive(), "", true, nullptr),
               S_OK);
-    a.bracketPart.document->Save(path("part"));
-    a.document->Save(path("products"));
+    path.Save(a);
     drawing.document->Save(path("drawing"));
   }
   path.Rename("products", "away");

@@ -224,6 +224,13 @@ struct ShaftOnSheet : DrawingFixture {
     detail->SetScale(1);
     return detail;
   }
+  void Save(const SavedFiles& path) const {
+    const VekILinkableObject_var part =
+        model->GetContainers()[0]->ListMembersHere(VekIPsiRepresentationReference::ClassName())[1];
+    part->GetDocument()->Save(path("part"));
+    model->Save(path("shaft"));
+    document->Save(path("drawing"));
+  }
   VekDocument_var model = VekReadStep(InProject("examples/shaft.step"));
   VekIView_var whole = AddView(150, 200, "Front", kFront);
 };
@@ -262,8 +269,7 @@ TEST(Views, OfRoundBodiesThatAreCutOff) {
   const std::string drawn = Print(shaft->sheet);
   ExpectGolden("shaft_s_breaks.svg", drawn);
   const SavedFiles path("round ends");
-  shaft->model->Save(path("shaft"));
-  shaft->document->Save(path("drawing"));
+  shaft->Save(path);
   shaft.reset();
   const VekDocument_var drawing = VekDocument::Open(path("drawing"));
   EXPECT_EQ(Print(VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])), drawn);
@@ -290,8 +296,7 @@ TEST(Views, OnAGridThatAreBrokenOrEnlarged) {
   update(whole);
   EXPECT_EQ(Print(shaft->sheet), drawn);
   const SavedFiles path("raster views");
-  shaft->model->Save(path("shaft"));
-  shaft->document->Save(path("drawing"));
+  shaft->Save(path);
   shaft.reset();
   const VekDocument_var drawing = VekDocument::Open(path("drawing"));
   EXPECT_EQ(Print(VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])), drawn);

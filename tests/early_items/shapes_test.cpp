@@ -141,9 +141,10 @@ TEST(Shapes, KeepWhatTheUserChose) {
   ChangedView(second).Update();
   EXPECT_EQ(LookOf(second), after) << "after an update";
 
-  const VekUnicodeString path = testing::TempDir() + "areas.drawing";
-  drawn.document->Save(path);
-  const VekDocument_var reopened = VekDocument::Open(path);
+  const SavedFiles files("areas");
+  files.Save(drawn.assembly);
+  drawn.document->Save(files("drawing"));
+  const VekDocument_var reopened = VekDocument::Open(files("drawing"));
   EXPECT_EQ(LookOf(VekISheet_var(VekGetDrawing(reopened)->GetSheets()[1])->GetViews()[3]), after);
 }
 
@@ -211,10 +212,7 @@ TEST(Shapes, KeepTheirPatternWhileTheirPartIsOutOfSight) {
       ChangedView(view).Update();
       EXPECT_EQ(LookOf(view), before);
     }
-    drawn.assembly.bracketPart.document->Save(files("bracket"));
-    drawn.assembly.boltPart.document->Save(files("bolt"));
-    drawn.assembly.basePart.document->Save(files("base"));
-    drawn.assembly.document->Save(files("products"));
+    files.Save(drawn.assembly);
     drawn.document->Save(files("drawing"));
   }
   files.Rename("bracket", "away");

@@ -193,10 +193,7 @@ TEST(RasterChanges, WaitForAMissingFile) {
     for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
       ChangedView::Color(item, 255, 0, 0);
     lines = shown.Red().Size();
-    assembly.bracketPart.document->Save(path("bracket"));
-    assembly.boltPart.document->Save(path("bolt"));
-    assembly.basePart.document->Save(path("base"));
-    assembly.document->Save(path("products"));
+    path.Save(assembly);
     drawing.document->Save(path("drawing"));
   }
   path.Rename("bolt", "away");
@@ -620,6 +617,8 @@ TEST(RasterChanges, OutliveTheirSession) {
     ChangedView::Color(shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
     EXPECT_EQ(VekIDftDelegatedDelete_var(shown.At({50, 0, 10}))->Delete(), S_OK);
     lines = shown.Feature()->GetDrawItemList().Size();
+    bracket.document->Save(files("part"));
+    product.document->Save(files("product"));
     drawing.document->Save(files("drawing"));
   }
   const VekDocument_var reopened = VekDocument::Open(files("drawing"));
@@ -640,6 +639,8 @@ TEST(RasterChanges, OutliveDamagedResults) {
     view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
     const ChangedView shown(view, product.root);
     ChangedView::Color(shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
+    bracket.document->Save(files("part"));
+    product.document->Save(files("product"));
     drawing.document->Save(files("drawing"));
   }
   const VekDocument_var reopened = VekDocument::Open(files("drawing"));

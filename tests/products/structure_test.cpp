@@ -377,6 +377,7 @@ TEST(Products, AssembliesAreReopenedWithTheirParts) {
     auto values = valuesOf(ChildrenOf(RootOccurrence(assembly.root))[2]);
     values->SetString("V_UpdateStatus", "UpToDate");
     values->SetDate("V_UpdateStatusComputationDate", computed);
+    EXPECT_THROW(assembly.document->Save(path("assembly.product")), VekErrorPtr<VekDocumentError>);
     assembly.bracketPart.document->Save(path("bracket.part"));
     assembly.boltPart.document->Save(path("bolt.part"));
     assembly.basePart.document->Save(path("base.part"));

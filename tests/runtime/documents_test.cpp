@@ -159,6 +159,38 @@ TEST_F(Documents, LinksFindTheirTargetInOtherFoldersOfAProjectThatMoves) {
   EXPECT_TRUE(findsPart("third/sheets/bracket"));
 }
 
+// Each drawing shows the part beside it, whichever is open already, and also once it was saved.
+TEST_F(Documents, LinksStayInCopiedFoldersWhileTheOriginalIsOpen) {
+  fs::create_directory(folder / "first");
+  {
+    const FeatureDocument part, drawing;
+    part.Make("Section");
+    part.document->Save(In("first/part"));
+    drawing.Make("DrwGenViewLinks")->GetAttribute("RefElt")->SetExternalObject(part.container->GetFromTag(1));
+    drawing.document->Save(In("first/drawing"));
+  }
+  fs::copy(folder / "first", folder / "second");
+  const auto shown = [&](const VekDocument_var& drawing) -> VekUnicodeString {
+    const VekISpecAttrAccess_var links = ContentOf(drawing)->GetFromTag(1);
+    VekBaseUnknown_var target;
+    links->GetExternalObject(links->GetAttrKey("RefElt"), 0, 0, target);
+    return target ? VekILinkableObject_var(target)->GetDocument()->GetPath() : "nothing";
+  };
+  VekDocument::Open(In("second/drawing"))->Save(In("second/drawing"));  // nobody asked for its part
+  for (const auto& [own, other] : {std::pair("first", "second"), {"second", "first"}}) {
+    const fs::path parts[] = {folder / own / "part", folder / other / "part"};
+    const VekDocument_var otherPart = VekDocument::Open(parts[1].string());
+    const VekDocument_var drawing = VekDocument::Open((folder / own / "drawing").string());
+    EXPECT_EQ(shown(drawing), parts[0].c_str());
+    drawing->Save(drawing->GetPath());
+  }
+  // Who saves all documents elsewhere goes on with these.
+  const VekDocument_var drawing = VekDocument::Open(In("first/drawing"));
+  const VekDocument_var part = VekDocument::Open(In("first/part"));
+  part->Save(In("variant"));
+  EXPECT_EQ(shown(drawing), In("variant").c_str());
+}
+
 static std::string ReadFile(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
@@ -287,6 +319,30 @@ TEST_F(Documents, StayWholeWhenASaveFailsOrIsKilled) {
     fs::copy_file(In("drawing"), In("copy"), fs::copy_options::overwrite_existing);
     EXPECT_EQ(Refusal(In("copy")), "");
   }
+}
+
+// Of a product without a file, nothing would be left.
+TEST_F(Documents, AreSavedAfterTheProductThatTheyShow) {
+  const FeatureDocument drawing;
+  const VekDocument_var product = new VekDocument("VekProduct");
+  const VekFeatureContainer_var content = new VekFeatureContainer;
+  product->AddContainer(content);
+  VekISpecObject_var shown;
+  VekOsmSUHandler("Section").Instanciate(shown, content, "");
+  drawing.Make("DrwGenViewLinks")->GetAttribute("RefElt")->SetExternalObject(shown);
+  const auto save = [&](const VekDocument_var& document, const char* name) -> std::string {
+    try {
+      document->Save(In(name));
+      return "";
+    } catch (const VekErrorPtr<VekDocumentError>& error) {
+      return error->GetNLSMessage().ToStdString();
+    }
+  };
+  EXPECT_THAT(save(drawing.document, "drawing"), HasSubstr("holds Section.1"));
+  EXPECT_FALSE(fs::exists(In("drawing")));
+  EXPECT_EQ(save(product, "product"), "");
+  EXPECT_THAT(save(drawing.document, "product"), HasSubstr("another open document"));
+  EXPECT_EQ(save(drawing.document, "drawing"), "");
 }
 
 TEST_F(Documents, KeepTheirRightsAndTheLinkThatLeadsToThem) {

@@ -15,6 +15,14 @@ struct SavedFiles {
   }
   VekUnicodeString operator()(const char* name) const { return (folder / name).string(); }
 
+  // Before the drawings that show it.
+  void Save(const Assembly& model) const {
+    model.bracketPart.document->Save((*this)("bracket"));
+    model.boltPart.document->Save((*this)("bolt"));
+    model.basePart.document->Save((*this)("base"));
+    model.document->Save((*this)("products"));
+  }
+
   void Rename(const char* from, const char* to) const { std::filesystem::rename(folder / from, folder / to); }
 
   std::filesystem::path folder;

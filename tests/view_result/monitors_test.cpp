@@ -174,6 +174,7 @@ TEST_F(MonitorsTest, UndoAndReopeningLeaveAllInStep) {
   EXPECT_TRUE(LookAlike(VekIGenerSpec_var(derived[2])->GetProjectionPlane(), before));
 
   const SavedFiles file("monitors");
+  file.Save(assembly);
   document->Save(file("turned"));
   file.Rename("turned", "other");  // else the open drawing would be the answer
   const VekDocument_var reopened = VekDocument::Open(file("other"));
