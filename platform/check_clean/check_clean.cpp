@@ -37,6 +37,7 @@ VekListValVekUnicodeString VekListCheckRules() {
 }
 
 void VekCheckDocument(VekDocument* document, VekCheckReport& report) {
+  if (!document) return;
   for (const VekContainer_var& container : document->GetContainers())
     for (const VekICheckObject_var object : container->ListMembersHere(VekICheckObject::ClassName()))
       object->DetectAllRules(&report);

@@ -36,6 +36,10 @@ NewFile::NewFile(const std::string& path) {
   if (error) target_ = path;
   struct stat old;
   const bool isThere = stat(target_.c_str(), &old) == 0;
+  if (isThere && !S_ISREG(old.st_mode)) {  // a pipe or a device would be gone
+    errno = S_ISDIR(old.st_mode) ? EISDIR : ENOTSUP;
+    return;
+  }
   const mode_t rights = isThere ? old.st_mode & 0777 : 0666;
   name_ = MakeUnderNewName(target_.string() + ".", [&](const char* name) {
     const int handle = open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights);

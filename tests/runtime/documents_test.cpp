@@ -306,6 +306,9 @@ TEST_F(Documents, StayWholeWhenASaveFailsOrIsKilled) {
   } catch (const VekErrorPtr<VekDocumentError>& error) {
     EXPECT_THAT(error->GetNLSMessage().ToStdString(), HasSubstr("could not be saved"));
   }
+  ASSERT_EQ(mkfifo(In("pipe").c_str(), 0600), 0);
+  EXPECT_THROW(drawing.document->Save(In("pipe")), VekErrorPtr<VekDocumentError>);
+  EXPECT_TRUE(fs::is_fifo(In("pipe")));
 
   std::mt19937 random(3);
   for (int i = 0; i < 30; ++i) {
