@@ -19,6 +19,7 @@
 #include <Transfer_TransientProcess.hxx>
 #include <XSControl_TransferReader.hxx>
 #include <XSControl_WorkSession.hxx>
+#include <algorithm>
 #include <functional>
 #include <unordered_map>
 #include <unordered_set>
@@ -55,6 +56,7 @@ class InstancePlacer {
     }
     for (const Product& assembly : assemblies) PlaceIn(assembly);
   }
+  bool HasMetRing() const { return hasMetRing_; }
 
  private:
   struct Hash {
@@ -77,12 +79,15 @@ class InstancePlacer {
     if (found == instances_.end()) return;
     const std::vector<Instance> instances = std::move(found->second);
     instances_.erase(found);
+    around_.push_back(assembly);
     for (const Instance& instance : instances) {
+      hasMetRing_ |= std::ranges::count(around_, instance->RelatedProductDefinition()) > 0;
       try {
         Place(instance);
       } catch (const Standard_Failure&) {  // the kernel meets it again, and leaves it out
       }
     }
+    around_.pop_back();
   }
 
   void Place(const Instance& instance) {
@@ -159,6 +164,8 @@ class InstancePlacer {
   Handle(Transfer_TransientProcess) results_;
   std::unordered_map<Representation, Product, Hash> products_;
   std::unordered_map<Product, std::vector<Instance>, Hash> instances_;
+  std::vector<Product> around_;  // what is being placed now, each in the one before it
+  bool hasMetRing_ = false;
   std::unordered_map<Representation, std::unordered_set<Handle(StepRepr_RepresentationItem), Hash>, Hash>
       items_;
 };
@@ -176,8 +183,10 @@ Handle(STEPControl_ActorRead) StartTransfer(XSControl_WorkSession& session) {
   return actor;
 }
 
-void PlaceInstances(XSControl_WorkSession& session) {
-  InstancePlacer(session).PlaceAll();
+bool PlaceInstances(XSControl_WorkSession& session) {
+  InstancePlacer placer(session);
+  placer.PlaceAll();
+  return !placer.HasMetRing();
 }
 
 }  // namespace vek::step

@@ -11,7 +11,8 @@ namespace vek::step {
 Handle(STEPControl_ActorRead) StartTransfer(XSControl_WorkSession& session);
 
 // Puts every instance of the file's assemblies in its place, before the kernel asks for it. The kernel finds
-// the same places, but looks through all instances of a part for each of them.
-void PlaceInstances(XSControl_WorkSession& session);
+// the same places, but looks through all instances of a part for each of them. False when the file puts a
+// product into itself: what stands beside it there may be missing.
+bool PlaceInstances(XSControl_WorkSession& session);
 
 }  // namespace vek::step

@@ -19,6 +19,7 @@
 #include <XSControl_TransferReader.hxx>
 #include <XSControl_WorkSession.hxx>
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -76,6 +77,8 @@ std::string ReadText(const std::string& path) {
   std::error_code error;
   std::string text(std::filesystem::file_size(path, error), ' ');
   file.read(text.data(), static_cast<std::streamsize>(text.size()));
+  constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";
+  if (text.starts_with(kByteOrderMark)) text.erase(0, std::strlen(kByteOrderMark));
   return text;
 }
 
@@ -136,11 +139,11 @@ class Translator {
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
     if (records->NbEntities() == 0) return "NoShape";
     // Those of shapes that others read are checked there.
-    if (HasLostRecords(*records) || (!hasHelp && HasGuessedShapes(*records)))
-      content_.remarks.push_back({"RecordsLost", path});
+    bool isDamaged = HasLostRecords(*records) || (!hasHelp && HasGuessedShapes(*records));
     wayBack_ = BringPartsNear(session, hasHelp ? readers_->GetExtent() : MeasureParts(session));
     if (hasHelp && !readers_->HandOver(session, wayBack_)) return {};
-    PlaceInstances(session);
+    isDamaged |= !PlaceInstances(session);
+    if (isDamaged) content_.remarks.push_back({"RecordsLost", path});
     // The kernel takes parts in files of their own for the same when only their folders differ. Here it finds
     // none.
     session.SetLoadedFile("/dev/null/none");
@@ -167,16 +170,20 @@ class Translator {
   }
 
   // Solids of which the kernel could make nothing: it drops them without a word. A part that has no other one
-  // is named as such.
+  // is named as such, if anything came of it.
   void NameLostSolids(const XSControl_WorkSession& session, const std::string& path) {
     const Handle(Transfer_TransientProcess) results = session.TransferReader()->TransientProcess();
     for (int i = 1; i <= session.Model()->NbEntities(); ++i) {
       const auto part = Handle(StepShape_ShapeRepresentation)::DownCast(session.Model()->Value(i));
+      const auto isLost = [&](const Handle(Standard_Transient) & shape) {
+        const TopoDS_Shape result = TransferBRep::ShapeResult(results, shape);
+        return result.IsNull() || !TopExp_Explorer(result, TopAbs_FACE).More();
+      };
       std::vector<Handle(StepShape_SolidModel)> lost, others;
       for (int item = 1; !part.IsNull() && item <= part->NbItems(); ++item)
         if (const auto solid = Handle(StepShape_SolidModel)::DownCast(part->ItemsValue(item)))
-          (TransferBRep::ShapeResult(results, solid).IsNull() ? lost : others).push_back(solid);
-      if (others.empty()) continue;
+          (isLost(solid) ? lost : others).push_back(solid);
+      if (others.empty() && !part.IsNull() && !isLost(part)) continue;
       for (const Handle(StepShape_SolidModel) & solid : lost)
         content_.remarks.push_back({"PartDamaged", NameOf(*solid, path)});
     }

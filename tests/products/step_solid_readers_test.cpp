@@ -73,6 +73,9 @@ TEST(SolidReaders, FindWhatOneFindsAlone) {
     return std::string(sound).erase(face, sound.find(',', face) + 1 - face);
   };
   lost.insert(lost.rfind("#") + 1, "1");
+  std::string empty = sound;
+  const std::size_t faces = empty.rfind("CLOSED_SHELL('',(") + std::strlen("CLOSED_SHELL('',(");
+  empty.erase(faces, empty.find(')', faces) - faces);
   auto setLastValue = [&](const char* record, const char* value) {
     const std::size_t end = sound.find(");", sound.find(record)), start = sound.rfind(',', end) + 1;
     return std::string(sound).replace(start, end - start, value);
@@ -92,6 +95,7 @@ TEST(SolidReaders, FindWhatOneFindsAlone) {
       {"a plate lacks a face", eraseFace(sound.rfind("CLOSED_SHELL")), true, {"SurfacesLeftOut"}},
       {"one of two solids lacks a face", eraseFace(sound.find("CLOSED_SHELL")), true, {"SurfacesLeftOut"}},
       {"one of two solids has no shape", setLastValue("CIRCLE(", "-3."), true, {"PartDamaged"}},
+      {"a plate has no faces", empty, true, {"PartDamaged"}},
       {"an edge does not say which way it runs", setLastValue("EDGE_CURVE(", "*"), true, {"RecordsLost"}},
       {"a point has no name",
        std::string(sound).replace(sound.find("CARTESIAN_POINT(") + 16, 2, "$"),

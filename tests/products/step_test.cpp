@@ -295,12 +295,16 @@ TEST(ReadStep, SurfacesWithoutParametersAreDamage) {
 }
 
 TEST(ReadStep, LostRecordsAreTold) {
-  std::string text = ReadText(kExamples + "assembly.step");
+  std::string text = ReadText(kExamples + "assembly.step"), ring = text;
   text.replace(text.size() / 2, 400, "#12 = ((( ;;; 'x");
-  std::vector<VekUnicodeString> remarks;
-  VekReadStep(WriteText(text), &remarks);
-  ASSERT_FALSE(remarks.empty());
-  EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("is damaged in places"));
+  const std::size_t holder = ring.find('#', ring.find("NEXT_ASSEMBLY")), held = ring.find('#', holder + 1);
+  ring.replace(held, ring.find(',', held) - held, ring, holder, ring.find(',', holder) - holder);
+  for (const std::string& damaged : {text, ring}) {
+    std::vector<VekUnicodeString> remarks;
+    VekReadStep(WriteText(damaged), &remarks);
+    ASSERT_FALSE(remarks.empty());
+    EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("is damaged in places"));
+  }
 }
 
 // Of a small and a large block, each in a file of its own beside it.
@@ -384,6 +388,7 @@ TEST(ReadStep, NothingIsSaidWhereNothingIsMissing) {
     ASSERT_NE(text.find(old), std::string::npos);
     text.replace(text.find(old), old.size(), usual);
   }
+  text.insert(0, "\xEF\xBB\xBF");  // a mark of the text's encoding
   std::vector<VekUnicodeString> remarks;
   VekReadStep(WriteText(text), &remarks);
   EXPECT_THAT(remarks, IsEmpty());
