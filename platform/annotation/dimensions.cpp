@@ -455,7 +455,8 @@ static VekIDftLinkableObject_var FindThreadBehind(const VekIDrawItem_var& line) 
 
 HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definition,
                                           VekIDrwDimDimension_var& dimension) {
-  if (definition.HasSecondElement()) return E_INVALIDARG;
+  const VekIDrwEltInView_var place = definition.GetElement();
+  if (definition.HasSecondElement() || (place && place->GetView() != view_)) return E_INVALIDARG;
   const VekIDrawItem_var line = definition.GetElement();
   if (const VekIDftLinkableObject_var thread = FindThreadBehind(line))
     return CreateThreadDimension(definition, line, thread, dimension);

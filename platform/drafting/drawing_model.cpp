@@ -232,6 +232,7 @@ HRESULT VekESheet::RemoveObserver(const VekBaseUnknown_var& observer) {
 // ---- Printing ----
 
 VekUnicodeString VekWriteScale(double scale) {
+  if (!(scale > 0)) return {};
   const double ratio = scale >= 1 ? scale : 1 / scale;
   const VekUnicodeString number =
       VekUnicodeString().BuildFromNum(ratio, ratio < 1000 ? "%.4g" : "%.0f");  // never as 1:2e+04

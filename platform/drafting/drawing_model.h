@@ -23,7 +23,7 @@ VekSheetSize VekGetSheetSize(VekISheet* sheet);
 void VekSetSheetSize(VekISheet* sheet, const VekSheetSize& size);
 // What the title block says. Views have scales of their own: `VekIDftView::SetScale`.
 void VekSetSheetScale(VekISheet* sheet, double scale);
-// As drawings tell it: "1:2", "5:1".
+// As drawings tell it: "1:2", "5:1". Empty for what is no scale.
 VekUnicodeString VekWriteScale(double scale);
 
 // Writes the sheet; the ending of the path tells the format. Empty when it is written, otherwise a sentence

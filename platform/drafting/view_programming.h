@@ -37,7 +37,7 @@ VEK_HANDLES(VekOmbObjectInContext);
 // - Points lie in the reference view. Coordinates in a view count from the origin of the model or, with axis
 //   system, from that of its plane. What is drawn has single precision: of a model far from its own origin it
 //   wants one nearby.
-// - `style` is the name of the new view's style, empty for none.
+// - `style` is the name of the new view's style, empty for none. A name that nobody knows is passed over.
 // - `properties` (generation_context.h) tell what the view shows. They may be null: without them, and without
 //   style, there are neither axis lines nor center lines.
 // - Without `updateNow` the view is empty until somebody updates it.

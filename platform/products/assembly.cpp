@@ -1,5 +1,7 @@
 #include "platform/products/assembly.h"
 
+#include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "platform/products/product_model.h"
@@ -84,13 +86,19 @@ VekIPrdObject_var VekProductServices::CreateProduct(VekDocument* document, const
   return reference;
 }
 
+static bool IsFinite(const VekMathTransformation& position) {
+  double coefficients[12];
+  position.GetCoef(coefficients);
+  return std::ranges::all_of(coefficients, [](double one) { return std::isfinite(one); });
+}
+
 VekIPrdObject_var VekProductServices::AddInstance(VekIPrdObject* father, VekIPrdObject* reference,
                                                   const VekMathTransformation& position,
                                                   const VekUnicodeString& name) {
   auto* holder = As<VekPrdReference>(father);
   auto* placed = As<VekPrdReference>(reference);
   if (!holder || !placed || !holder->GetContainer() || holder->GetContainer() != placed->GetContainer() ||
-      placed->Contains(holder))
+      placed->Contains(holder) || !IsFinite(position))
     return nullptr;
   VekPrdInstance_var instance = new VekPrdInstance(
       dynamic_cast<VekPrdContainer*>(holder->GetContainer()),
@@ -133,7 +141,7 @@ HRESULT VekProductServices::Remove(VekIPrdObject* instance) {
 
 HRESULT VekProductServices::SetPosition(VekIPrdObject* instance, const VekMathTransformation& position) {
   auto* placed = As<VekPrdInstance>(instance);
-  if (!placed) return E_INVALIDARG;
+  if (!placed || !IsFinite(position)) return E_INVALIDARG;
   placed->SetPlacement(position);
   return S_OK;
 }

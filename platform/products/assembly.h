@@ -37,7 +37,8 @@ class VekProductServices {
   // How an instance looks where it stands, whatever its parts say, with all that is below it. What one above
   // it says is stronger. Empty looks leave it to the parts again.
   static HRESULT SetLooks(VekIPrdObject* instance, const VekVisPropertiesValues& looks);
-  // A PLM attribute of a reference or instance; an empty value takes it away.
+  // A PLM attribute of a reference or instance; an empty value takes it away. Sections leave a reference
+  // whole that has "E_DrwUncutInSections", true: a screw, say.
   static HRESULT SetAttribute(VekIPrdObject* object, const VekUnicodeString& name, const CORBAAny& value);
 };
 

@@ -22,6 +22,7 @@ class VekChoiceServices {
 
   // A filter that chooses these occurrences below the root product, with all that stands below them. Null
   // when one of them stands elsewhere, or when the product has another filter or scene of this name.
+  // `VekIDftGenRootOccurrenceMgt` (occurrences.h), which the root answers, leads to them.
   static VekBaseUnknown_var AddFilter(VekIPrdObject* root, const VekUnicodeString& name,
                                       const Occurrences& occurrences,
                                       VekFilterKind kind = VekFilterKind::kWorkspace);

@@ -220,6 +220,7 @@ VekUnicodeString VekSheetPrinter::Write(const VekUnicodeString& path, double dot
   if (const VekUnicodeString problem = FindProblem(path); !problem.IsEmpty()) return problem;
   const std::string& name = path.ToStdString();
   const std::string ending = GetEnding(name);
+  if (ending == ".png" && !(dotsPerInch > 0)) return "A picture needs more than 0 dots per inch.";
   std::string bytes;
   if (ending == ".svg")
     bytes = ToSvg();

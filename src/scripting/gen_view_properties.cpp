@@ -1,7 +1,5 @@
 // The properties of new views in the numbers by which scripts know them.
 #include <algorithm>
-#include <cmath>
-#include <limits>
 
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/view_scripting.h"
@@ -221,12 +219,13 @@ HRESULT VekGenViewPropertiesExt::GetBckColorPropertyForOp(VARIANT_BOOL& inherite
   return S_OK;
 }
 HRESULT VekGenViewPropertiesExt::SetBckColorPropertyForOp(VARIANT_BOOL inherited, SAFEARRAY* color) {
-  constexpr double kLargest = std::numeric_limits<int>::max();
   const auto components = ReadNumbers(color, "color");
   if (!components || !VekDemand(components->size() >= 3, "color must hold red, green and blue"))
     return E_INVALIDARG;
-  for (int i = 0; i < 3; ++i)
-    if (std::abs((*components)[i]) > kLargest) return E_INVALIDARG;
+  const auto isTone = [](double tone) { return tone >= 0 && tone < 256; };
+  if (!VekDemand(std::all_of(components->begin(), components->begin() + 3, isTone),
+                 "red, green and blue go from 0 to 255"))
+    return E_INVALIDARG;
   auto component = [&](int i) { return static_cast<int>((*components)[i]); };
   return m_Properties ? m_Properties->SetBckColorPropertyForOp(YesNo::ToStored(inherited), component(0),
                                                                component(1), component(2))

@@ -74,6 +74,12 @@ static std::optional<std::vector<long long>> ReadIntegers(SAFEARRAY* array, cons
   return std::vector<long long>(numbers->begin(), numbers->end());
 }
 
+// Nobody draws lines that run together.
+static bool IsPitch(double pitch) {
+  constexpr double kNarrowest = 0.01;
+  return VekDemand(pitch >= kNarrowest, "a pitch must be 0.01 mm or more");
+}
+
 HRESULT VekDrwMaterialDraftingDomainExt::CreateHatchingPattern(const char16_t* name, int count, double offset,
                                                                double angle, SAFEARRAY* pitchArray,
                                                                SAFEARRAY* lineTypeArray,
@@ -93,6 +99,7 @@ HRESULT VekDrwMaterialDraftingDomainExt::CreateHatchingPattern(const char16_t* n
                thicknesses = ReadIntegers(thicknessArray, "thicknesses", count, kHighest),
                colors = ReadIntegers(colorArray, "colors", count, kWhite);
     if (!pitches || !lineTypes || !thicknesses || !colors) return E_FAIL;
+    if (!std::ranges::all_of(*pitches, IsPitch)) return E_FAIL;
     VekHatchingPattern description(count);
     for (int i = 0; i < count; ++i)
       description.SetHatch(i, offset, angle, (*pitches)[i], static_cast<int>((*lineTypes)[i]),
@@ -104,7 +111,7 @@ HRESULT VekDrwMaterialDraftingDomainExt::CreateHatchingPattern(const char16_t* n
 HRESULT VekDrwMaterialDraftingDomainExt::CreateDottingPattern(const char16_t* name, double pitch, int dots,
                                                               unsigned color, int shifted) {
   return Report(2, [&] {
-    if (!AreFinite({pitch})) return E_FAIL;
+    if (!AreFinite({pitch}) || !IsPitch(pitch)) return E_FAIL;
     VekDottingPattern description;
     description.SetDotting(pitch, dots, color, shifted);
     return Create("DfDottingPattern", VekIDrwDottingPattern::ClassId(), name, description);

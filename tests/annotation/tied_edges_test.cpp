@@ -333,6 +333,13 @@ TEST_F(TiedEdges, HaveTheirNotesBackWhenWhatHidThemHasGone) {
   }
 }
 
+TEST_F(TiedEdges, AreMeasuredInTheirOwnViewAlone) {
+  VekDimensionDefinition definition(VekDimDiameter);
+  definition.SetDimElement(0, FindEdge(NewView(100, 100, {}), 104, 50), {});
+  VekIDrwDimDimension_var diameter;
+  EXPECT_EQ(VekDrwDimFactory(VekIView_var(front)).CreateDimension(definition, diameter), E_INVALIDARG);
+}
+
 TEST_F(TiedEdges, MayBeRound) {
   const VekIDftView_var top = NewView(100, 100, {});
   const VekIDrawItem_var boss = FindEdge(top, 104, 50);

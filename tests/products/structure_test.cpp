@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <filesystem>
 #include <functional>
 
@@ -182,6 +183,14 @@ TEST(Products, AProductIsNeverPutIntoItself) {
   EXPECT_FALSE(VekProductServices::AddInstance(machine, machine, {}));
   Assembly other;
   EXPECT_FALSE(VekProductServices::AddInstance(machine, other.root, {}));  // another document
+}
+
+TEST(Products, NothingIsPlacedNowhere) {
+  const Assembly assembly;
+  const VekIPrdObject_var nut = VekProductServices::CreateProduct(assembly.document, "Nut");
+  const VekMathTransformation nowhere(VekMathVector(std::nan(""), 0, 0));
+  EXPECT_FALSE(VekProductServices::AddInstance(assembly.root, nut, nowhere));
+  EXPECT_EQ(VekProductServices::SetPosition(assembly.bracket, nowhere), E_INVALIDARG);
 }
 
 TEST(Products, RepresentationsLeadToThePart) {

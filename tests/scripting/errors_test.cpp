@@ -107,7 +107,9 @@ TEST_F(ScriptedSheet, SaysWhatWouldBeRight) {
       {"model.GetItem('Nut')", "there is no item of this name"},
       {"front.GetItem(1)", "it consists of nothing"},
       {"properties.GetRasterMode()", "it was never set"},
+      {"properties.SetBckColorPropertyForOp(True, [1, 2, 999])", "red, green and blue go from 0 to 255"},
       {"material.CreateHatchingPattern('', 1, 0, 0, [1], [1], [1.5], [0])", "thicknesses must hold whole"},
+      {"material.CreateHatchingPattern('', 1, 0, 0, [0], [1], [1], [0])", "a pitch must be 0.01 mm or more"},
   };
   const std::string calls =
       "def cut(points): sheet.MakeSectionFromPoints(0, 0, points, 'SectionView', 'VekOffsetSectionProfile',\n"

@@ -468,4 +468,5 @@ TEST(Print, FailuresAreSentences) {
   EXPECT_EQ(printer.Write("sheet.dwg"), "\"sheet.dwg\" tells no format: end it with .svg, .pdf or .png.");
   EXPECT_EQ(printer.Write("sheet.png", 1e6),
             "The sheet is too large to be printed as \"sheet.png\": ask for fewer dots per inch.");
+  EXPECT_EQ(printer.Write("sheet.png", 0), "A picture needs more than 0 dots per inch.");
 }
