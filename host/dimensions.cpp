@@ -5,7 +5,6 @@
 #include "dimensions/generation_record.h"
 #include "host/marks.h"
 #include "host/refusal.h"
-#include "host/sheet_room.h"
 #include "host/view_places.h"
 #include "platform/annotation/constraints.h"
 #include "platform/annotation/dimension_layout.h"
@@ -56,18 +55,6 @@ static void ShowTolerances(const VekISheet_var& sheet) {
   for (int option = VekGenDimWires; option <= VekGenDimAssembly; ++option)
     options->SetRootAttribute(option, 1);
   VekIGenerativeSheet_var(sheet)->SetGenDim(options);
-}
-
-VekMathBox2D GetPlaceOfDimensions(const VekIDftView_var& view) {
-  return PutOnSheet(view, VekListEndsOfDimensions(VekIView_var(view)));
-}
-
-VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline) {
-  const VekMathBox2D place = GetPlaceOfDimensions(view.view);
-  if (place.IsEmpty()) return {{0, 0}, {0, 0}};
-  const VekMathVector2D low = place.GetLow() - outline.GetLow(), high = place.GetHigh() - outline.GetHigh();
-  return {{std::min(0.0, low.GetX()), std::min(0.0, low.GetY())},
-          {std::max(0.0, high.GetX()), std::max(0.0, high.GetY())}};
 }
 
 // ---- Those of a sheet ----

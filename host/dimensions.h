@@ -10,7 +10,3 @@ void CheckHasSizes(Drawing& drawing);
 // Each size in the view that shows it best. The views must be computed: they make room, and show hidden lines
 // where sizes end at them.
 void AddDimensions(Drawing& drawing, ViewPlaces& places);
-// What they cover of the sheet; empty without any.
-VekMathBox2D GetPlaceOfDimensions(const VekIDftView_var& view);
-// What they need of the sheet around the view, in millimetres there, beyond the usual gap.
-VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline);

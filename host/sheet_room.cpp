@@ -2,9 +2,9 @@
 
 #include <memory>
 
-#include "host/dimensions.h"
 #include "host/marks.h"
 #include "host/sheet_layout.h"
+#include "platform/annotation/dimension_layout.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
@@ -21,6 +21,10 @@ VekMathBox2D PutOnSheet(const VekIDftView_var& view, const std::vector<VekMathPo
     onSheet.AddPoint({x, y});
   }
   return onSheet;
+}
+
+VekMathBox2D GetPlaceOfDimensions(const VekIDftView_var& view) {
+  return PutOnSheet(view, VekListEndsOfDimensions(VekIView_var(view)));
 }
 
 std::vector<VekMathBox2D> ListMarksOnSheet(const VekIDftView_var& view) {

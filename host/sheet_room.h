@@ -25,5 +25,7 @@ class SheetRoom {
 
 // What spans these points of a view.
 VekMathBox2D PutOnSheet(const VekIDftView_var& view, const std::vector<VekMathPoint2D>& points);
+// What the dimensions of a view cover; empty without any.
+VekMathBox2D GetPlaceOfDimensions(const VekIDftView_var& view);
 // Of the marks in a view, with its breaks closed.
 std::vector<VekMathBox2D> ListMarksOnSheet(const VekIDftView_var& view);

@@ -1,6 +1,5 @@
 #include "host/view_places.h"
 
-#include "host/dimensions.h"
 #include "host/marks.h"
 #include "host/refusal.h"
 #include "host/sheet_room.h"
@@ -171,6 +170,15 @@ static SheetView::Surrounding FindRoomOfTitle(const DrawnView& view) {
   if (!view.spots.IsEmpty())
     keepAbove(origin + (view.spots.GetLow() - top) * scale, origin + (view.spots.GetHigh() - top) * scale);
   return {{top, top}, {{-kHalfTitle, low}, {kHalfTitle, low + kRoomOfTitle}}};
+}
+
+// What they need of the sheet around the view, in millimetres there, beyond the usual gap.
+static VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline) {
+  const VekMathBox2D place = GetPlaceOfDimensions(view.view);
+  if (place.IsEmpty()) return {{0, 0}, {0, 0}};
+  const VekMathVector2D low = place.GetLow() - outline.GetLow(), high = place.GetHigh() - outline.GetHigh();
+  return {{std::min(0.0, low.GetX()), std::min(0.0, low.GetY())},
+          {std::max(0.0, high.GetX()), std::max(0.0, high.GetY())}};
 }
 
 // True when there is anything around the views. What was there at another scale keeps its room, so that the

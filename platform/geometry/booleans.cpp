@@ -70,6 +70,11 @@ bool HasMoreFaces(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   return ofA.More();
 }
 
+// What both have in common may be asked either way round: then the one with more faces is cut.
+bool CutsTool(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  return operation == Operation::Common && HasMoreFaces(tool, object);
+}
+
 bool IsWire(const TopoDS_Shape& shape) {
   return !TopExp_Explorer(shape, TopAbs_FACE).More() && TopExp_Explorer(shape, TopAbs_EDGE).More();
 }
@@ -176,8 +181,7 @@ bool IsTorn(const TopoDS_Shape& left, const TopoDS_Shape& object, const TopoDS_S
 static Outcome Build(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
                      double coarsest = kCoarsest) {
   VolumeCheck check(operation, object, tool);
-  // What both have in common may be asked either way round.
-  const TopoDS_Shape& cutter = operation == Operation::Common && HasMoreFaces(tool, object) ? object : tool;
+  const TopoDS_Shape& cutter = CutsTool(operation, object, tool) ? object : tool;
   const auto isRight = [&](const TopoDS_Shape& left, double fuzz) {
     if (IsEmpty(left)) return !MustLeaveSomething(operation, object, tool);
     return StaysOnSide(left, operation, cutter, fuzz) && check.IsRight(left);
@@ -278,8 +282,7 @@ static Outcome BuildWithMovedTool(Operation operation, const TopoDS_Shape& objec
 // Where edges lie off their faces, it often copes with free-form faces in place of round ones.
 static Outcome BuildWithFreeForms(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
                                   double coarsest) {
-  // What both have in common may be asked either way round.
-  const bool isTool = operation == Operation::Common && HasMoreFaces(tool, object);
+  const bool isTool = CutsTool(operation, object, tool);
   const TopoDS_Shape& body = isTool ? tool : object;
   BRepBuilderAPI_NurbsConvert free(body, true);
   const Outcome outcome =
@@ -360,9 +363,8 @@ static Outcome BuildSomehow(Operation operation, const TopoDS_Shape& object, con
 
 static Outcome BuildWithoutDistant(Operation operation, const TopoDS_Shape& object,
                                    const TopoDS_Shape& tool) {
-  // What both have in common may be asked either way round.
-  const bool isCommon = operation == Operation::Common, cutsTool = isCommon && HasMoreFaces(tool, object);
-  DistantFeatures distant(cutsTool ? tool : object, cutsTool ? object : tool, isCommon);
+  const bool cutsTool = CutsTool(operation, object, tool);
+  DistantFeatures distant(cutsTool ? tool : object, cutsTool ? object : tool, operation == Operation::Common);
   if (distant.AreMany()) {
     const TopoDS_Shape rest = distant.TakeOut();
     Outcome outcome = BuildSomehow(operation, cutsTool ? object : rest, cutsTool ? rest : tool);

@@ -803,14 +803,7 @@ std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
   });
   // Borders of tiles leave no points behind.
   std::vector<Stretch> joined;
-  for (const Stretch& stretch : stretches) {
-    Stretch* last = joined.empty() ? nullptr : &joined.back();
-    if (last && last->line == stretch.line && last->end == stretch.first &&
-        last->exposure == stretch.exposure)
-      last->end = stretch.end;
-    else
-      joined.push_back(stretch);
-  }
+  for (const Stretch& stretch : stretches) Add(stretch, joined);
   stretches = std::move(joined);
 
   auto visibilityOf = [](Exposure exposure) {

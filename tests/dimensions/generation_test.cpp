@@ -232,6 +232,28 @@ TEST_F(GeneratedDimensions, GoOnForAnotherConstraintOfTheSameSize) {
   }
 }
 
+// Both had a size before. One that the user forced stays.
+TEST_F(GeneratedDimensions, LeaveWhenAnotherOneTellsTheSameNow) {
+  const VekISpecObject_var beside =
+      part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(50, 5, 70, 25), 12);
+  const VekIDimCst_var first = VekListConstraints(pad)[1], second = VekListConstraints(beside)[1];
+  const auto generate = [&](double thickness) {
+    VekFields(beside).SetDouble("Length", thickness);
+    part.Update();
+    for (const VekIView_var& view : {top, front}) VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    Generate();
+  };
+  for (const bool isForced : {true, false}) {
+    generate(12);
+    ASSERT_TRUE(Find(front, first) && Find(front, second));
+    VekFields(Find(front, second)).SetInteger("Forced", isForced);
+    const int count = Count();
+    generate(8);
+    EXPECT_EQ(isForced, static_cast<bool>(Find(front, second)));
+    EXPECT_EQ(isForced ? count : count - 1, Count());
+  }
+}
+
 // A side is as long as those beside it are apart, and a slot across the plate as long as that.
 TEST_F(GeneratedDimensions, TellOneLengthOnce) {
   const auto listSides = [](const VekISpecObject_var& prism) {
