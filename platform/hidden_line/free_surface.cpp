@@ -799,8 +799,8 @@ class Patches::Tracer {
   }
 
   // Every stretch has a speed of its own, so there are two knots where two of them join. Where the outline
-  // bends away from the straight step it takes several.
-  void AddStretch(const Vec& from, const Vec& to, int depth, Way& way) const {
+  // bends away from the straight step it takes several. False when nothing of it can be followed.
+  bool AddStretch(const Vec& from, const Vec& to, int depth, Way& way) const {
     Vec step = to - from, aside = {-step.y, step.x, 0}, middle;
     std::vector<Curve::Knot> onSurface;
     const double start = way.end;
@@ -822,8 +822,13 @@ class Patches::Tracer {
               [](const Curve::Knot& a, const Curve::Knot& b) { return a.t < b.t; });
     isLost = !isFlat && (isLost || Jumps(onSurface, 4 * step.Length()));
     if (isLost && depth > 0 && FindBeside(from, to, middle)) {
-      AddStretch(from, middle, depth - 1, way);
-      return AddStretch(middle, to, depth - 1, way);
+      Way bent = way;
+      const bool isFollowed = AddStretch(from, middle, depth - 1, bent);
+      if (AddStretch(middle, to, depth - 1, bent) || isFollowed) {
+        way = std::move(bent);
+        return true;
+      }
+      // That place is on another outline. This one may run along a seam, and a little beyond it.
     }
     if (isLost) {
       stretch = GoStraight(from, step, start);
@@ -832,6 +837,7 @@ class Patches::Tracer {
     way.knots.insert(way.knots.end(), stretch.Knots().begin(), stretch.Knots().end());
     way.parameters.insert(way.parameters.end(), onSurface.begin(), onSurface.end());
     ++way.end;
+    return !isLost;
   }
 
   // How fast the surface turns to the eye on the way from a place into a direction.

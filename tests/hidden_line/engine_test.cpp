@@ -413,6 +413,23 @@ TEST(HiddenLines, RunOverTheCrownOfAnArchInOnePiece) {
             1);
 }
 
+// The seam of the pipe winds a little to and fro, so that the outline is now on one side of it, now on the
+// other.
+TEST(HiddenLines, KeepToASeamThatTheyRunAlong) {
+  constexpr double kRadius = 10, kHeight = 8;
+  const TopoDS_Shape pipe =
+      BRepBuilderAPI_NurbsConvert(BRepPrimAPI_MakeCylinder(kRadius, kHeight).Shape()).Shape();
+  const TopoDS_Face side = TopoDS::Face(TopExp_Explorer(pipe, TopAbs_FACE).Current());
+  const auto surface = Handle(Geom_BSplineSurface)::DownCast(BRep_Tool::Surface(side));
+  surface->IncreaseDegree(surface->UDegree(), 3);
+  for (int i = 1; i <= surface->NbUPoles(); ++i)
+    for (const auto& [j, turn] : {std::pair(2, -1e-3), std::pair(3, 2e-3)})
+      surface->SetPole(i, j, surface->Pole(i, j).Rotated(gp::OZ(), turn));
+  const LineLengths lengths =
+      MeasureEngine({BRepBuilderAPI_MakeFace(surface, 1e-7).Face()}, {"front", {0, -1, 0}, {1, 0, 0}});
+  EXPECT_NEAR(lengths.visible, 2 * kHeight + 4 * kRadius, 1e-3);
+}
+
 // Mirrored bodies may come with their faces turned to the inside. A bent one has nothing in the middle.
 TEST(HiddenLines, OfABodyThatIsInsideOutAreTheSame) {
   const TopoDS_Face profile = BRepBuilderAPI_MakeFace(gp_Pln(gp_Pnt(20, 0, 0), gp::DY()), -1, 1, -1, 1);
