@@ -16,8 +16,8 @@ VEK_HANDLES(VekISpecObject);
 class VekIGenDimSheet : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIGenDimSheet)
   // Of all parts that its views show. S_FALSE when no view can have dimensions. Which constraints count, and
-  // whether tolerances show, is kept with the sheet: dimensions/generation_record.h. Some may end at edges that
-  // their view hides: VekHasDimensionsOfUnseenEdges finds the views that are to show hidden lines then.
+  // whether tolerances show, is kept with the sheet: dimensions/generation_record.h. Some may end at edges
+  // that their view hides: VekHasDimensionsOfUnseenEdges finds the views that are to show hidden lines then.
   virtual HRESULT GenerateDimensions() = 0;
 };
 VEK_HANDLES(VekIGenDimSheet);

@@ -35,7 +35,7 @@ double GetDistance(const ShownLength::Place& place, const ShownLength::Place& fr
 
 // Leaves the part of the line where the value, which runs evenly from one end to the other, is within the
 // range.
-bool Clip(ShownLength::Place& from, ShownLength::Place& to, double ShownLength::Place::*value,
+bool Clip(ShownLength::Place& from, ShownLength::Place& to, double ShownLength::Place::* value,
           const ShownLength::Range& range) {
   if (from.*value > to.*value) std::swap(from, to);
   const double start = from.*value, length = to.*value - start;

@@ -121,7 +121,7 @@ bool VekEarlyFeature::MayChangeField(int number) {
 }
 
 template <class T>
-static auto FindIn(EarlyBlock* block, vek::NumberedFields<T> EarlyBlock::*fields, int number) {
+static auto FindIn(EarlyBlock* block, vek::NumberedFields<T> EarlyBlock::* fields, int number) {
   return block && EarlyBlock::IsNumber(number) ? (block->*fields).Find(number) : nullptr;
 }
 

@@ -330,8 +330,8 @@ HRESULT VekUndoManager::Abort() {
   return S_OK;
 }
 
-static HRESULT Step(std::vector<std::unique_ptr<Transaction>> Log::*from,
-                    std::vector<std::unique_ptr<Transaction>> Log::*to, void (*act)(Transaction&)) {
+static HRESULT Step(std::vector<std::unique_ptr<Transaction>> Log::* from,
+                    std::vector<std::unique_ptr<Transaction>> Log::* to, void (*act)(Transaction&)) {
   Log& log = TheLog();
   if (log.open) return E_FAIL;
   if ((log.*from).empty()) return S_FALSE;

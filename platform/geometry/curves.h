@@ -221,13 +221,17 @@ class FreeCurve : public CurveOnSurface<Interface> {
   Handle(Geom2d_Curve) curve_;
 };
 
-#define VEK_FREE_CURVE(Class, Interface)                                                           \
-  class Class : public FreeCurve<Interface> {                                                      \
-    VEK_COMPONENT(Class, Interface)                                                                \
-   public:                                                                                         \
-    using FreeCurve::FreeCurve;                                                                    \
-    VekGeometry* Copy() const override { return new Class(*this); }                                \
-    void TakeOver(const VekGeometry& other) override { *this = static_cast<const Class&>(other); } \
+#define VEK_FREE_CURVE(Class, Interface)               \
+  class Class : public FreeCurve<Interface> {          \
+    VEK_COMPONENT(Class, Interface)                    \
+   public:                                             \
+    using FreeCurve::FreeCurve;                        \
+    VekGeometry* Copy() const override {               \
+      return new Class(*this);                         \
+    }                                                  \
+    void TakeOver(const VekGeometry& other) override { \
+      *this = static_cast<const Class&>(other);        \
+    }                                                  \
   }
 VEK_FREE_CURVE(VekPSplineZul, VekPSpline);
 VEK_FREE_CURVE(VekPNurbsZul, VekPNurbs);

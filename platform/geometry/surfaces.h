@@ -61,13 +61,17 @@ class VekCylinderZul : public SurfaceOfKernel<VekCylinder> {
   void TakeOver(const VekGeometry& other) override { *this = static_cast<const VekCylinderZul&>(other); }
 };
 
-#define VEK_SURFACE(Class, Interface)                                                              \
-  class Class : public SurfaceOfKernel<Interface> {                                                \
-    VEK_COMPONENT(Class, Interface)                                                                \
-   public:                                                                                         \
-    using SurfaceOfKernel::SurfaceOfKernel;                                                        \
-    VekGeometry* Copy() const override { return new Class(*this); }                                \
-    void TakeOver(const VekGeometry& other) override { *this = static_cast<const Class&>(other); } \
+#define VEK_SURFACE(Class, Interface)                  \
+  class Class : public SurfaceOfKernel<Interface> {    \
+    VEK_COMPONENT(Class, Interface)                    \
+   public:                                             \
+    using SurfaceOfKernel::SurfaceOfKernel;            \
+    VekGeometry* Copy() const override {               \
+      return new Class(*this);                         \
+    }                                                  \
+    void TakeOver(const VekGeometry& other) override { \
+      *this = static_cast<const Class&>(other);        \
+    }                                                  \
   }
 VEK_SURFACE(VekSphereZul, VekSphere);
 #undef VEK_SURFACE

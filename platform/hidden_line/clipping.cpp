@@ -65,7 +65,7 @@ void CutFace::AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face, in
     else if (heights[i] * heights[next] < 0)
       on[count++] = Between(corners[i], corners[next], heights[i], heights[next]);
   }
-  if (count == 2) sides_.push_back({{on[0], on[1], face}, solid, high > 0, low<0, high> 0, low < 0});
+  if (count == 2) sides_.push_back({{on[0], on[1], face}, solid, high > 0, low < 0, high > 0, low < 0});
 }
 
 void CutFace::IndexSides() {

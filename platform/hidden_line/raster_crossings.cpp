@@ -131,9 +131,8 @@ class EndsBySquare {
     std::partial_sum(firsts_.begin(), firsts_.end(), firsts_.begin());
     entries_.resize(firsts_.back());
     std::vector<int> next = firsts_;
-    ForEachEntry([&](int square, int end) {
-      entries_[next[square]++] = {ends[end].next->points.front(), end};
-    });
+    ForEachEntry(
+        [&](int square, int end) { entries_[next[square]++] = {ends[end].next->points.front(), end}; });
   }
 
   // Calls `take(end, crossing)`.
@@ -193,9 +192,8 @@ void MoveEndsToCrossings(std::vector<RasterImage::Seen>& seen, const std::vector
   ForEach(static_cast<int>(seen.size()), 16, [&](int body) {
     for (const Run& run : seen[body].runs)
       if (run.visibility == VekHRVVisible && bodies[body].scene->lines[run.line].kind != VekHRVTangentEdge)
-        squares.CrossAll(run, [&](int end, const Crossing& crossing) {
-          found[body].push_back({end, crossing});
-        });
+        squares.CrossAll(run,
+                         [&](int end, const Crossing& crossing) { found[body].push_back({end, crossing}); });
   });
   for (const auto& ofBody : found)
     for (const auto& [end, crossing] : ofBody)

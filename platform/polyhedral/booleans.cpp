@@ -135,9 +135,11 @@ class Tool {
     constexpr double kFlat = 1.0e-3;
     const VekMathDirection ofKnown = NormalOf(known);
     return (VekMathDirection(NormalOf(next)) - normal).Norm() < kFlat &&
-           std::all_of(next.begin(), next.end(), [&](int corner) {
-             return std::abs((points_[corner] - points_[known[0]]) * ofKnown) <= rounding_;
-           });
+           std::all_of(
+               next.begin(), next.end(),
+               [&](int corner) {
+                 return std::abs((points_[corner] - points_[known[0]]) * ofKnown) <= rounding_;
+               });
   }
 
   void AddFace(const std::vector<VekPolyTriangle>& triangles, const std::vector<int>& piece,

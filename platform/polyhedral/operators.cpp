@@ -240,10 +240,13 @@ void VekPolyTurnShells(VekPolyBody& body) {
   });
   std::unordered_set<int> turned;
   for (const auto& [last, shell] : shells)
-    if (shell.volume < 0 && std::none_of(shells.begin(), shells.end(), [&](const auto& other) {
-          return other.first != last && other.second.box.Contains(shell.box.GetLow()) &&
-                 other.second.box.Contains(shell.box.GetHigh());
-        }))
+    if (shell.volume < 0 && std::none_of(
+                                shells.begin(), shells.end(),
+                                [&](const auto& other) {
+                                  return other.first != last &&
+                                         other.second.box.Contains(shell.box.GetLow()) &&
+                                         other.second.box.Contains(shell.box.GetHigh());
+                                }))
       turned.insert(last);
   if (!turned.empty() && CountOpenEdges(body) == 0)
     body.FlipTriangles([&](int point) { return turned.contains(findLast(point)); });

@@ -190,7 +190,7 @@ void VekPrdReference::Restore(const VekPrdRepInstance_var& representation) {
 }
 
 template <class Child>
-void VekPrdReference::Insert(std::vector<VekHandle<Child>> VekPrdReference::*children,
+void VekPrdReference::Insert(std::vector<VekHandle<Child>> VekPrdReference::* children,
                              VekHandle<Child> child) {
   Change(
       [this, children, child] {
@@ -210,7 +210,8 @@ void VekPrdReference::Add(VekPrdRepInstance* representation) {
 }
 
 template <class Child>
-bool VekPrdReference::Take(std::vector<VekHandle<Child>> VekPrdReference::*children, VekPrdComponent* child) {
+bool VekPrdReference::Take(std::vector<VekHandle<Child>> VekPrdReference::* children,
+                           VekPrdComponent* child) {
   auto found = std::find_if((this->*children).begin(), (this->*children).end(),
                             [&](const VekHandle<Child>& other) { return other.Get() == child; });
   if (found == (this->*children).end()) return false;

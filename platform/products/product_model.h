@@ -121,9 +121,9 @@ class VekPrdReference : public VekPrdComponent,
 
  private:
   template <class Child>
-  void Insert(std::vector<VekHandle<Child>> VekPrdReference::*children, VekHandle<Child> child);
+  void Insert(std::vector<VekHandle<Child>> VekPrdReference::* children, VekHandle<Child> child);
   template <class Child>
-  bool Take(std::vector<VekHandle<Child>> VekPrdReference::*children, VekPrdComponent* child);
+  bool Take(std::vector<VekHandle<Child>> VekPrdReference::* children, VekPrdComponent* child);
 
   std::vector<VekPrdInstance_var> instances_;
   std::vector<VekPrdRepInstance_var> representations_;

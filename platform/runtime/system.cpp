@@ -136,7 +136,7 @@ void VekDrwTimer::Stop() {
 
 // A folder of that name may be somebody else's trap: only one that belongs to the user alone will do.
 static bool IsPrivateFolder(const char* path) {
-  struct stat status {};
+  struct stat status{};
   return lstat(path, &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
          (status.st_mode & 077) == 0;
 }

@@ -45,7 +45,7 @@ class Tile {
   }
   // Bodies and parts of them that lie in this tile: hands on each face or edge.
   template <class Part, class Draw>
-  void ForEach(std::vector<Part> Body::*parts, Draw draw) {
+  void ForEach(std::vector<Part> Body::* parts, Draw draw) {
     const std::vector<Instance>& instances = scene_.GetInstances();
     for (std::size_t i = 0; i < instances.size(); ++i) {
       const Instance& instance = instances[i];

@@ -72,12 +72,14 @@ class VekModifyVisProperties : public VekModify {
 };
 
 // Siblings: none is a kind of another.
-#define VEK_MODIFY_NOTIFICATION(Class)                                   \
-  class Class : public VekModify {                                       \
-    VEK_COMPONENT(Class, VekModify)                                      \
-   public:                                                               \
-    using VekModify::VekModify;                                          \
-    VekNotification* Clone() const override { return new Class(*this); } \
+#define VEK_MODIFY_NOTIFICATION(Class)        \
+  class Class : public VekModify {            \
+    VEK_COMPONENT(Class, VekModify)           \
+   public:                                    \
+    using VekModify::VekModify;               \
+    VekNotification* Clone() const override { \
+      return new Class(*this);                \
+    }                                         \
   }
 VEK_MODIFY_NOTIFICATION(VekModifyAttribut);
 VEK_MODIFY_NOTIFICATION(VekModifyShowAttribut);

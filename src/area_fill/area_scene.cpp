@@ -440,7 +440,8 @@ bool AreaScene::StandsAlone(int number) const {
   const Box around = bodies_[number].extent.Grown(tolerance_);
   auto isNear = [&](const Box& box) { return MeetFlat(box, around); };
   return bodies_[number].box < 0 &&
-         !filledTree_.Search(isNear, [&](int index) { return filled_[index] != number; }) &&
+         !filledTree_.Search(
+             isNear, [&](int index) { return filled_[index] != number; }) &&
          !ofOthers_.tree.Search(isNear, [](int) { return true; });
 }
 

@@ -139,8 +139,8 @@ void PartialSectionEdges::DrawWaves() const {
   const VekMathVector segment = points[1] - points[0];
   const VekMathVector u = request_.plane.GetFirstDirection(), v = request_.plane.GetSecondDirection();
   const bool vertical = (segment ^ v).Norm() < 1e-6 * segment.Norm();
-  const bool alongView = vertical ? std::abs(segment * u) < 1e-6 * segment.Norm()
-                                  : (segment ^ u).Norm() < 1e-6 * segment.Norm();
+  const bool alongView =
+      vertical ? std::abs(segment * u) < 1e-6 * segment.Norm() : (segment ^ u).Norm() < 1e-6 * segment.Norm();
 
   // All of them first: a wave is no longer like another edge.
   std::vector<Edge> ends;

@@ -37,31 +37,23 @@ class VekDrwSRGeoReplTextImpl : public VekDrwSRImpl,
                                     unsigned char withLinks) override;
 
 // Attributes of the text. Getters fail until a value was set.
-#define VEK_KEPT_INTEGER(Number)                                 \
-  HRESULT GetDrwTextInteger##Number(int& value) override {       \
-    return Read(drawing##Number##_, &value);                     \
-  }                                                              \
-  HRESULT SetDrwTextInteger##Number(const int& value) override { \
-    return Write(drawing##Number##_, value);                     \
-  }
+#define VEK_KEPT_INTEGER(Number)                                                                      \
+  HRESULT GetDrwTextInteger##Number(int& value) override { return Read(drawing##Number##_, &value); } \
+  HRESULT SetDrwTextInteger##Number(const int& value) override { return Write(drawing##Number##_, value); }
   VEK_KEPT_INTEGER(1)
   VEK_KEPT_INTEGER(2)
   VEK_KEPT_INTEGER(3)
 #undef VEK_KEPT_INTEGER
-#define VEK_KEPT(Name, Type, isUnset)                    \
-  HRESULT GetText##Name(Type* value) override {          \
-    return Read(text##Name##_, value);                   \
-  }                                                      \
-  HRESULT SetText##Name(Type value) override {           \
-    text##Name##_.reset();                               \
-    return isUnset ? S_OK : Write(text##Name##_, value); \
+#define VEK_KEPT(Name, Type, isUnset)                                                \
+  HRESULT GetText##Name(Type* value) override { return Read(text##Name##_, value); } \
+  HRESULT SetText##Name(Type value) override {                                       \
+    text##Name##_.reset();                                                           \
+    return isUnset ? S_OK : Write(text##Name##_, value);                             \
   }
-#define VEK_KEPT_FLAG(Number)                                                 \
-  HRESULT GetTextFlag##Number(unsigned char* value) override {                \
-    return Read(flags_[Number - 1], value);                                   \
-  }                                                                           \
-  HRESULT SetTextFlag##Number(unsigned char value) override {                 \
-    return Write(flags_[Number - 1], static_cast<unsigned char>(value != 0)); \
+#define VEK_KEPT_FLAG(Number)                                                                            \
+  HRESULT GetTextFlag##Number(unsigned char* value) override { return Read(flags_[Number - 1], value); } \
+  HRESULT SetTextFlag##Number(unsigned char value) override {                                            \
+    return Write(flags_[Number - 1], static_cast<unsigned char>(value != 0));                            \
   }
   VEK_KEPT(Real, double, value == 0)
   VEK_KEPT(Color, int, false)

@@ -30,10 +30,12 @@ class VekEarlyType : public VekOsmEarlyEmulator {
 };
 
 // The class of a block, named after it.
-#define VEK_EARLY_DATA(Block)                                                        \
-  class VekEarlyData##Block : public VekEarlyData {                                  \
-   public:                                                                           \
-    static VekEarlyData* Create() { return VekOsmCreateEarlateBlockByName(#Block); } \
+#define VEK_EARLY_DATA(Block)                        \
+  class VekEarlyData##Block : public VekEarlyData {  \
+   public:                                           \
+    static VekEarlyData* Create() {                  \
+      return VekOsmCreateEarlateBlockByName(#Block); \
+    }                                                \
   };
 
 VEK_EARLY_DATA(VekEarlyGenDataEvol)

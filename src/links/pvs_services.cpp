@@ -148,7 +148,7 @@ HRESULT Execute(VekIWSPPVS* filter, VekIDftGenPVSBuffer& buffer) {
   if (ofExecution) Write("EXECUTE ERROR PVS : " + NameOf(filter, "UNKNOWN_PVS_ID"));
   if (ofExecution)
     for (const VekError_var& error :
-         AskJudges([&](auto&judge, VekError**answer) { judge.GetError(filter, ofExecution, answer); }))
+         AskJudges([&](auto& judge, VekError** answer) { judge.GetError(filter, ofExecution, answer); }))
       errors.push_back(error);
   if (VekError_var selected = heedsErrors ? Select(ofExecution, errors) : VekError_var()) {
     if (MakesUseless(selected)) {

@@ -51,7 +51,7 @@ class CalloutStyle : public VekDftElementWithStyle {
   // Of a kind that takes one style.
   HRESULT GetStyleTypes(char16_t*** types, int* count) override {
     if (!types || !count) return E_INVALIDARG;
-    *types = new char16_t* [1] { VekUnicodeString(GetStyleType()).ConvertToUTF16() };
+    *types = new char16_t*[1]{VekUnicodeString(GetStyleType()).ConvertToUTF16()};
     *count = 1;
     return S_OK;
   }

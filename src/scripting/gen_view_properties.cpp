@@ -83,9 +83,9 @@ class VekGenViewPropertiesExt : public VekIADrawingGenViewProperties {
   HRESULT Read(Raster& all) const;
   HRESULT Write(const Raster& all);
   template <class Part>
-  HRESULT Get(Part Raster::*part, Part& value);
+  HRESULT Get(Part Raster::* part, Part& value);
   template <class Part>
-  HRESULT Set(Part Raster::*part, Part value);
+  HRESULT Set(Part Raster::* part, Part value);
 
   // The extended object, which outlives this one.
   Properties* const m_Properties;
@@ -141,7 +141,7 @@ HRESULT VekGenViewPropertiesExt::Write(const Raster& all) {
                       : E_FAIL;
 }
 template <class Part>
-HRESULT VekGenViewPropertiesExt::Get(Part Raster::*part, Part& value) {
+HRESULT VekGenViewPropertiesExt::Get(Part Raster::* part, Part& value) {
   value = {};
   Raster all;
   const HRESULT rc = Read(all);
@@ -149,7 +149,7 @@ HRESULT VekGenViewPropertiesExt::Get(Part Raster::*part, Part& value) {
   return rc;
 }
 template <class Part>
-HRESULT VekGenViewPropertiesExt::Set(Part Raster::*part, Part value) {
+HRESULT VekGenViewPropertiesExt::Set(Part Raster::* part, Part value) {
   if (!AreFinite({static_cast<double>(value)})) return E_INVALIDARG;
   Raster all;
   Read(all);

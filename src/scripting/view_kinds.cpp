@@ -240,9 +240,8 @@ HRESULT VekGenerativeViewBehavior::DefineDetail(View* parentView,
 
 HRESULT VekGenerativeViewBehavior::DefineCircleDetail(double x, double y, double radius, View* parent) {
   if (!AreFinite({x, y, radius}) || !IsRadius(radius)) return E_INVALIDARG;
-  return DefineDetail(parent, [&](NewProfile& profile) {
-    return profile.DrawCircle({x, y}, std::abs(radius));
-  });
+  return DefineDetail(parent,
+                      [&](NewProfile& profile) { return profile.DrawCircle({x, y}, std::abs(radius)); });
 }
 HRESULT VekGenerativeViewBehavior::DefinePolygonDetail(SAFEARRAY* array, View* parent) {
   const auto points = ReadOutline(array);

@@ -53,7 +53,7 @@ HRESULT VekDebugTimestamp::AddLinkIdentifierInfo(const VekUnicodeString& text) {
   return S_OK;
 }
 
-HRESULT VekDebugTimestamp::AddLine(std::vector<Line> Link::*list, const char* kind, const char* name,
+HRESULT VekDebugTimestamp::AddLine(std::vector<Line> Link::* list, const char* kind, const char* name,
                                    std::vector<int> stamps) {
   if (!linkIsOpen_) return E_FAIL;
   std::vector<Line>& lines = (*links_.back()).*list;

@@ -55,7 +55,8 @@ class VekDebugTimestamp : public virtual VekBaseUnknown {
 
  private:
   VekDebugTimestamp() = default;
-  HRESULT AddLine(std::vector<Line> Link::*list, const char* kind, const char* name, std::vector<int> stamps);
+  HRESULT AddLine(std::vector<Line> Link::* list, const char* kind, const char* name,
+                  std::vector<int> stamps);
 
   bool viewIsOpen_ = false, linkIsOpen_ = false;
   std::vector<View> views_;                   // the last one is the present one

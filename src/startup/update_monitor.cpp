@@ -242,7 +242,7 @@ VekOmxJsonArray VekDftUpdateMonitor::SortedProbesToMap(const Sample* first, cons
 }
 
 VekOmxJsonObject VekDftUpdateMonitor::Summary(const Probe& probe) {
-  auto range = [&](int Sample::*time, const char* minimum, const char* maximum, const char* average,
+  auto range = [&](int Sample::* time, const char* minimum, const char* maximum, const char* average,
                    VekOmxJsonObject& out) {
     double sum = 0, least = probe.samples[0].*time, most = least;
     for (const Sample& sample : probe.samples) {

@@ -452,24 +452,20 @@ TEST_F(QuickDetailTest, IsRightAfterOneUpdateWhateverItsMotherViewWaitsFor) {
   const struct {
     const char* name;
     std::function<void()> change;
-  } cases[] = {{"hidden lines", [&] { parameters->SetHiddenLinesMode(VekDrwAllHiddenLines); }},
-               {"another model, while it may not be updated",
-                [&] {
-                  VekGetGenerated<VekIDftGenLockUpdate>(front)->SetLock(true);
-                  VekDibProtectedServices::DeleteSpecAndConnection(assembly.bracketPart.pocket);
-                  assembly.bracketPart.Update();
-                }},
-               {"no hidden lines", [&] { parameters->SetHiddenLinesMode(VekDrwNoHiddenLines); }},
-               {"no fillets", [&] { parameters->SetFilletRepresentation(VekFilletNone); }},
-               {"a breakout",
-                [&] {
-                  change->AddBreakoutFromPolygon({{20, -30}, {50, -30}, {50, 80}, {20, 80}}, middle, false);
-                }},
-               {"a box",
-                [&] {
-                  change->SetBox3D({30, 0, 0}, {90, 0, 0}, {30, 90, 0}, {30, 0, 90}, false);
-                }},
-               {"no box", [&] { change->RemoveBox3D(); }}};
+  } cases[] = {
+      {"hidden lines", [&] { parameters->SetHiddenLinesMode(VekDrwAllHiddenLines); }},
+      {"another model, while it may not be updated",
+       [&] {
+         VekGetGenerated<VekIDftGenLockUpdate>(front)->SetLock(true);
+         VekDibProtectedServices::DeleteSpecAndConnection(assembly.bracketPart.pocket);
+         assembly.bracketPart.Update();
+       }},
+      {"no hidden lines", [&] { parameters->SetHiddenLinesMode(VekDrwNoHiddenLines); }},
+      {"no fillets", [&] { parameters->SetFilletRepresentation(VekFilletNone); }},
+      {"a breakout",
+       [&] { change->AddBreakoutFromPolygon({{20, -30}, {50, -30}, {50, 80}, {20, 80}}, middle, false); }},
+      {"a box", [&] { change->SetBox3D({30, 0, 0}, {90, 0, 0}, {30, 90, 0}, {30, 0, 90}, false); }},
+      {"no box", [&] { change->RemoveBox3D(); }}};
   const VekIDftView_var detail = Detail(1);
   const auto update = [](const VekIDftView_var& view) {
     VekGetGenerated<VekIDftGenViewUpdate>(view)->UpdateView(1);
@@ -526,9 +522,7 @@ TEST_F(QuickDetailTest, HasObjectsAndABoxOfItsOwn) {
   VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, assembly.root, {assembly.bracket}, nullptr, link.Receive());
   bracket->Add(0, link);
   const std::function<HRESULT(VekIDftGenViewModification&)> changes[] = {
-      [&](auto& view) {
-        return view.SetBox3D({30, 0, 0}, {90, 0, 0}, {30, 90, 0}, {30, 0, 90}, true);
-      },
+      [&](auto& view) { return view.SetBox3D({30, 0, 0}, {90, 0, 0}, {30, 90, 0}, {30, 0, 90}, true); },
       [&](auto& view) { return view.RemoveBox3D(); },
       [&](auto& view) { return view.ReplaceLinks(bracket, true); }};
   for (const auto& change : changes) {

@@ -57,23 +57,23 @@ struct Operator {
   std::function<HRESULT(const VekIDftView_var&)> make;
 };
 const Operator kBreakout{"breakout",
-                         [](const VekIDftView_var&view) {
+                         [](const VekIDftView_var& view) {
                            return CopiedOperatorsTest::Change(view)->AddBreakoutFromPolygon(
                                CopiedOperatorsTest::Spot(), CopiedOperatorsTest::Middle(), true);
                          }},
     kClipping{"clipping",
-              [](const VekIDftView_var&view) {
+              [](const VekIDftView_var& view) {
                 return CopiedOperatorsTest::Change(view)->ClipByPolygon(0, CopiedOperatorsTest::Spot(), true);
               }},
     kQuickClipping{"quick clipping",
-                   [](const VekIDftView_var&view) {
+                   [](const VekIDftView_var& view) {
                      return CopiedOperatorsTest::Change(view)->ClipByCircle(1, {30, 20}, 15, true);
                    }},
     kBreak{"break",
-           [](const VekIDftView_var&view) {
+           [](const VekIDftView_var& view) {
              return CopiedOperatorsTest::Change(view)->AddBreak({60, 0}, {90, 0}, 0, true, true);
            }},
-    kBox{"3D box", [](const VekIDftView_var&view) {
+    kBox{"3D box", [](const VekIDftView_var& view) {
            return CopiedOperatorsTest::Change(view)->SetBox3D({10, -10, -50}, {50, 0, 0}, {0, 90, 0},
                                                               {0, 0, 150}, true);
          }};

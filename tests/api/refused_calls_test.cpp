@@ -148,58 +148,23 @@ TEST_F(RefusedCalls, LeaveTheViewAsItWas) {
       {"text nowhere", [&] { return note->SetPosition(kNan, 5); }},
       {"text at no angle", [&] { return VekIDrwAnnotation_var(note)->SetAngle(kNan); }},
       {"plane that is none", [&] { return generation->SetProjectionPlane(&flat); }},
-      {"break nowhere",
-       [&] {
-         return change->AddBreak({kNan, 0}, {9, 0}, 0, true, true);
-       }},
-      {"break in unknown direction",
-       [&] {
-         return change->AddBreak({5, 0}, {9, 0}, 7, true, true);
-       }},
-      {"clipping by two points",
-       [&] {
-         return change->ClipByPolygon(0, {{0, 0}, {9, 9}}, true);
-       }},
-      {"clipping by no numbers",
-       [&] {
-         return change->ClipByPolygon(0, {{0, kNan}, {9, 9}, {0, 9}}, true);
-       }},
+      {"break nowhere", [&] { return change->AddBreak({kNan, 0}, {9, 0}, 0, true, true); }},
+      {"break in unknown direction", [&] { return change->AddBreak({5, 0}, {9, 0}, 7, true, true); }},
+      {"clipping by two points", [&] { return change->ClipByPolygon(0, {{0, 0}, {9, 9}}, true); }},
+      {"clipping by no numbers", [&] { return change->ClipByPolygon(0, {{0, kNan}, {9, 9}, {0, 9}}, true); }},
       {"clipping that crosses itself",
-       [&] {
-         return change->ClipByPolygon(0, {{0, 0}, {9, 9}, {9, 0}, {0, 9}}, true);
-       }},
-      {"clipping by a point",
-       [&] {
-         return change->ClipByCircle(0, {0, 0}, 0, true);
-       }},
-      {"clipping nowhere",
-       [&] {
-         return change->ClipByCircle(0, {kNan, 0}, 5, true);
-       }},
-      {"clipping of an unknown kind",
-       [&] {
-         return change->ClipByCircle(9, {0, 0}, 5, true);
-       }},
+       [&] { return change->ClipByPolygon(0, {{0, 0}, {9, 9}, {9, 0}, {0, 9}}, true); }},
+      {"clipping by a point", [&] { return change->ClipByCircle(0, {0, 0}, 0, true); }},
+      {"clipping nowhere", [&] { return change->ClipByCircle(0, {kNan, 0}, 5, true); }},
+      {"clipping of an unknown kind", [&] { return change->ClipByCircle(9, {0, 0}, 5, true); }},
       {"breakout by two points",
-       [&] {
-         return change->AddBreakoutFromPolygon({{0, 0}, {9, 9}}, Front(), true);
-       }},
+       [&] { return change->AddBreakoutFromPolygon({{0, 0}, {9, 9}}, Front(), true); }},
       {"breakout to no plane",
-       [&] {
-         return change->AddBreakoutFromPolygon({{0, 0}, {9, 9}, {0, 9}}, flat, true);
-       }},
+       [&] { return change->AddBreakoutFromPolygon({{0, 0}, {9, 9}, {0, 9}}, flat, true); }},
       {"box of no numbers",
-       [&] {
-         return change->SetBox3D({kNan, 0, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}, true);
-       }},
-      {"flat box",
-       [&] {
-         return change->SetBox3D({}, {9, 0, 0}, {0, 9, 0}, {}, true);
-       }},
-      {"box along one line",
-       [&] {
-         return change->SetBox3D({}, {9, 0, 0}, {5, 0, 0}, {0, 0, 9}, true);
-       }},
+       [&] { return change->SetBox3D({kNan, 0, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}, true); }},
+      {"flat box", [&] { return change->SetBox3D({}, {9, 0, 0}, {0, 9, 0}, {}, true); }},
+      {"box along one line", [&] { return change->SetBox3D({}, {9, 0, 0}, {5, 0, 0}, {0, 0, 9}, true); }},
       {"mode of a box that there is not", [&] { return change->SetBox3DClipping(0, 0); }},
       {"copy of a box that there is not", [&] { return change->CopyBox3DTo(front, true); }},
       {"removal of a box that there is not", [&] { return change->RemoveBox3D(); }},
@@ -231,9 +196,7 @@ TEST_F(RefusedCalls, LeaveTheViewAsItWas) {
       {"angle that is no number", [&] { return front->SetAngle(kNan); }},
       {"view beside itself", [&] { return front->SetReferenceView(front); }},
       {"box points of no numbers",
-       [&] {
-         return generation->SetBox3DPoints({kNan, 0, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9});
-       }},
+       [&] { return generation->SetBox3DPoints({kNan, 0, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}); }},
   });
   EXPECT_TRUE(IsUpToDate(front));
 }

@@ -152,12 +152,8 @@ TEST_F(ViewFactoryTest, RefusedCallsDoNotReadWhatTheirResultIsToReplace) {
       [&] {
         return views->CreateProjectionView(0, 0, {1, 0, 0}, nullptr, &left, "", 0, nullptr, nullptr, 0);
       },
-      [&] {
-        return views->CreateSectionView(0, 0, 0, {{0, 0}}, {1, 0, 0}, other, &left, "", 0, nullptr, 0);
-      },
-      [&] {
-        return views->CreateDetailViewFromCircle(0, 0, 0, {0, 0}, 0, other, &left, "", 0, nullptr, 0);
-      }};
+      [&] { return views->CreateSectionView(0, 0, 0, {{0, 0}}, {1, 0, 0}, other, &left, "", 0, nullptr, 0); },
+      [&] { return views->CreateDetailViewFromCircle(0, 0, 0, {0, 0}, 0, other, &left, "", 0, nullptr, 0); }};
   for (const auto& call : calls) {
     SCOPED_TRACE(&call - calls);
     left = other;
@@ -451,7 +447,9 @@ TEST_F(ViewFactoryTest, RepresentationsAreReadAtOnce) {
   EXPECT_EQ(properties->Get3DPointsSymbol(symbol), S_OK);
   EXPECT_EQ(symbol, 3);
 
-  const struct { int kind, raster, expected; } cases[] = {{0, 0, 0}, {1, 0, 1}, {1, 3, 3}, {2, 0, 2}};
+  const struct {
+    int kind, raster, expected;
+  } cases[] = {{0, 0, 0}, {1, 0, 1}, {1, 3, 3}, {2, 0, 2}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.expected);
     EXPECT_EQ(parameters->SetGenerativeParametersMode(c.kind), S_OK);

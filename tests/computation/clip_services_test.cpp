@@ -238,7 +238,9 @@ TEST(ClipServices, CutCirclesIntoArcs) {
     int count = 0;
     cut->GetNbPrimitives(&count);
     ASSERT_EQ(count, 2);
-    const struct { double x, start, end; } wanted[] = {{5, 0, turn}, {10, VekPI / 2, 3 * VekPI / 2}};
+    const struct {
+      double x, start, end;
+    } wanted[] = {{5, 0, turn}, {10, VekPI / 2, 3 * VekPI / 2}};
     for (int i : {0, 1}) {
       const auto& arc = dynamic_cast<Vek2DArcCircleGP&>(*cut->GetPrimitive(i));
       float center[2];

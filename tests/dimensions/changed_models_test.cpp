@@ -213,15 +213,9 @@ TEST_F(ChangedModels, DrawNoSizesOfWhatTheirViewDoesNotShow) {
   } cases[] = {
       {"hidden", [&] { Show(assembly.bracket, false); }, [&] { Show(assembly.bracket, true); }, 20},
       {"of another product", [&] { link(assembly.base); }, [&] { link(assembly.root); }, 20},
-      {"beyond the border of a detail",
-       [&] {
-         change->ClipByCircle(1, {30, 30}, 12, true);
-       },
+      {"beyond the border of a detail", [&] { change->ClipByCircle(1, {30, 30}, 12, true); },
        [&] { change->RemoveClipping(true); }, 10},
-      {"in a detail without lines",
-       [&] {
-         change->ClipByCircle(1, {10, 50}, 5, true);
-       },
+      {"in a detail without lines", [&] { change->ClipByCircle(1, {10, 50}, 5, true); },
        [&] { change->RemoveClipping(true); }, VekIView_var(top)->GetDimensions().Size()},
       {"within a break",
        [&] { change->AddBreak(VekMathPoint2D(22, 0), VekMathPoint2D(50, 0), 0, true, true); },

@@ -328,7 +328,9 @@ TEST_F(GeneratedDimensions, OfOpenPocketsBeginAtThePlate) {
 TEST_F(GeneratedDimensions, TellHowDeepTheFlatOfAShaftIs) {
   part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 10), 40);
   const VekMathPlane plane({0, 5, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  const struct { double start, depth, told; } cases[] = {{30, 1.5, 1.5}, {8, 2, 8}};
+  const struct {
+    double start, depth, told;
+  } cases[] = {{30, 1.5, 1.5}, {8, 2, 8}};
   for (const auto& [start, depth, told] : cases) {
     const VekISketch_var sketch = part.factory->CreateSketch(part.body, plane);
     const double corners[][2] = {{-10, start}, {60, start}, {60, 55}, {-10, 55}};
@@ -457,7 +459,9 @@ TEST_F(GeneratedDimensions, TellOneDiameterOnceButNameItsThread) {
 
 // There it would read as the size of that one.
 TEST_F(GeneratedDimensions, OfNarrowGroovesDontStandOnTheNextStep) {
-  const struct { double radius, length; } steps[] = {{12, 40}, {11, 12}, {10.4, 1.3}, {11, 4}};
+  const struct {
+    double radius, length;
+  } steps[] = {{12, 40}, {11, 12}, {10.4, 1.3}, {11, 4}};
   double height = 8;
   VekIDimCst_var groove;
   for (const auto& [radius, length] : steps) {

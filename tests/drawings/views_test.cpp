@@ -416,18 +416,10 @@ TEST(Views, ShowWhatWasUndone) {
     view->GetGenerSpec()->SetGenerationMode(mode);
     const ChangedView shown(view, product.root);
     const std::function<void()> changes[] = {
-        [&] {
-          ChangedView::Color(shown.At({35, 18, 10}), 255, 0, 0);
-        },
-        [&] {
-          ChangedView::Hide(shown.At({35, 42, 10}));
-        },
-        [&] {
-          ChangedView::MakeZigZag(shown.At({50, 0, 0}));
-        },
-        [&] {
-          shown.Delete(shown.At({50, 0, 10}));
-        },
+        [&] { ChangedView::Color(shown.At({35, 18, 10}), 255, 0, 0); },
+        [&] { ChangedView::Hide(shown.At({35, 42, 10})); },
+        [&] { ChangedView::MakeZigZag(shown.At({50, 0, 0})); },
+        [&] { shown.Delete(shown.At({50, 0, 10})); },
     };
     std::vector<std::string> states{Print(drawing.sheet)};
     for (const auto& change : changes) {

@@ -96,20 +96,11 @@ TEST(DressUpOfParts, MarksGoWithWhatTheyStandFor) {
     const char* name;
     std::function<void(Change&)> change, back;
   } cases[] = {
-      {"detail",
-       [](Change& view) {
-         view.ClipByCircle(0, {30, 30}, 12, true);
-       },
+      {"detail", [](Change& view) { view.ClipByCircle(0, {30, 30}, 12, true); },
        [](Change& view) { view.RemoveClipping(true); }},
-      {"detail beside the model",
-       [](Change& view) {
-         view.ClipByCircle(0, {500, 500}, 12, true);
-       },
+      {"detail beside the model", [](Change& view) { view.ClipByCircle(0, {500, 500}, 12, true); },
        [](Change& view) { view.RemoveClipping(true); }},
-      {"quick detail",
-       [](Change& view) {
-         view.ClipByCircle(1, {30, 30}, 12, true);
-       },
+      {"quick detail", [](Change& view) { view.ClipByCircle(1, {30, 30}, 12, true); },
        [](Change& view) { view.RemoveClipping(true); }},
       {"breakout",
        [&](Change& view) {
@@ -330,20 +321,11 @@ TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
       const char* name;
       std::function<void()> happens, ends;
       std::size_t left;
-    } events[] = {{"clipped",
-                   [&] {
-                     change->ClipByCircle(0, {10, 10}, 8, true);
-                   },
+    } events[] = {{"clipped", [&] { change->ClipByCircle(0, {10, 10}, 8, true); },
                    [&] { change->RemoveClipping(true); }, 1},
-                  {"clipped beside the part",
-                   [&] {
-                     change->ClipByCircle(0, {500, 500}, 8, true);
-                   },
+                  {"clipped beside the part", [&] { change->ClipByCircle(0, {500, 500}, 8, true); },
                    [&] { change->RemoveClipping(true); }, 0},
-                  {"broken",
-                   [&] {
-                     change->AddBreak({5, 0}, {20, 0}, 0, true, true);
-                   },
+                  {"broken", [&] { change->AddBreak({5, 0}, {20, 0}, 0, true, true); },
                    [&] { change->RemoveBreakView(true); }, 3},
                   {"hidden", [&] { setShown(VekHidden); }, [&] { setShown(VekShown); }, 0},
                   {"shown as a picture", [&] { show(VekDrwRasterMode); }, [&] { show(mode); }, 0},

@@ -383,7 +383,9 @@ TEST_F(MeshLines, AnswerByTheirNumberOfPoints) {
 TEST_F(MeshLines, AreMeasuredAlongTheirLength) {
   const VekIDrawItem_var item = Make({{0, 0}, {10, 0}, {10, 10}});
   const IDMCurve2D_var curve = item;
-  const struct { double parameter, x, y; } points[] = {{-1, 0, 0}, {15, 10, 5}, {25, 10, 10}};
+  const struct {
+    double parameter, x, y;
+  } points[] = {{-1, 0, 0}, {15, 10, 5}, {25, 10, 10}};
   for (const auto& p : points) EXPECT_THAT(Evaluate(*curve, p.parameter), ElementsAre(p.x, p.y));
   const double beside[] = {4, 3, 12, 5, 50, 50};
   double parameters[] = {-7, -7, -7}, distances[3], end = 0, length = 0;

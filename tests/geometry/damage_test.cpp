@@ -55,18 +55,9 @@ TEST(DamagedGeometry, KernelFailuresBecomeErrorsOfTheModeler) {
   } cases[] = {
       {"a point of a curve", [&] { curve->EvalPoint(0.5); }},
       {"the box of a curve", [&] { curve->GetBoundingBox(box); }},
-      {"a point of a surface",
-       [&] {
-         surface->EvalPoint({0.5, 0.5});
-       }},
-      {"a normal of a surface",
-       [&] {
-         surface->EvalNormal({0.5, 0.5});
-       }},
-      {"the parameters of a point",
-       [&] {
-         surface->GetParam({1, 2, 3}, parameter);
-       }},
+      {"a point of a surface", [&] { surface->EvalPoint({0.5, 0.5}); }},
+      {"a normal of a surface", [&] { surface->EvalNormal({0.5, 0.5}); }},
+      {"the parameters of a point", [&] { surface->GetParam({1, 2, 3}, parameter); }},
       {"the box of a face", [&] { faces[1]->GetBoundingBox(box); }},
       {"the normal inside a face", [&] { faces[1]->GetNormalInside(normal); }},
       {"the box of a body", [&] { edgeBody->GetBoundingBox(box); }},

@@ -525,10 +525,7 @@ TEST(RasterChanges, SurviveWhatBefallsTheirView) {
          shown->SetScale(0.5);
          drawn.Update(shown);
        }},
-      {"a break beside them",
-       [&] {
-         change->AddBreak({85, 0}, {110, 0}, 0, true, true);
-       }},
+      {"a break beside them", [&] { change->AddBreak({85, 0}, {110, 0}, 0, true, true); }},
       {"a quick detail takes them over",
        [&] {
          change->RemoveBreakView(true);

@@ -370,14 +370,9 @@ TEST_F(CalloutsTest, ScreenShowsEachStateThatUndoGoesThrough) {
     const char* name;
     std::vector<std::function<void()>> steps;
   } cases[] = {{"something else changed before the mark",
-                {[&] { Break(30, 70); },
-                 [&] {
-                   Move(callout, {0, 40}, {100, 40});
-                 }}},
+                {[&] { Break(30, 70); }, [&] { Move(callout, {0, 40}, {100, 40}); }}},
                {"the mark followed its profile later",
-                {[&] {
-                   MoveLine(callout, {0, 40}, {60, 90});
-                 },
+                {[&] { MoveLine(callout, {0, 40}, {60, 90}); },
                  [&] {
                    VekISpecObject_var(callout)->Build();
                    VekFields(callout->GetFeature()).SetDouble("SectionDepth", 10);

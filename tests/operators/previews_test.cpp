@@ -113,29 +113,24 @@ TEST(Previews, ShowWhatWasMovedSinceTheViewWasDrawn) {
   const struct {
     const char* name;
     std::function<void()> add, move;
-  } cases[] = {{"breakout",
-                [&] {
-                  const VekMathPlane depth({0, 50, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-                  modification->AddBreakoutFromPolygon({{10, -5}, {50, -5}, {50, 30}, {10, 30}}, depth, true);
-                },
-                [&] {
-                  VekISketch_var sketch;
-                  VekIDftGenBreakOut_var(spec->GetBreakout())->GetSketchSupport(sketch.Receive());
-                  moveLines(sketch);
-                }},
-               {"box",
-                [&] {
-                  modification->SetBox3D({-5, -5, -5}, {99, 0, 0}, {0, 99, 0}, {0, 0, 60}, true);
-                },
-                [&] {
-                  VekIDftGenBox3D_var(spec->Get3DOperators()[1])
-                      ->SetCuboidPoints({-5, -5, -5}, {80, -5, -5}, {-5, 95, -5}, {-5, -5, 55});
-                }},
-               {"break",
-                [&] {
-                  modification->AddBreak({30, 0}, {60, 0}, 0, true, false);
-                },
-                [&] { moveLines(VekIDrwBreakView_var(spec->GetBreakView())->GetSketchSupport()); }}};
+  } cases[] = {
+      {"breakout",
+       [&] {
+         const VekMathPlane depth({0, 50, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+         modification->AddBreakoutFromPolygon({{10, -5}, {50, -5}, {50, 30}, {10, 30}}, depth, true);
+       },
+       [&] {
+         VekISketch_var sketch;
+         VekIDftGenBreakOut_var(spec->GetBreakout())->GetSketchSupport(sketch.Receive());
+         moveLines(sketch);
+       }},
+      {"box", [&] { modification->SetBox3D({-5, -5, -5}, {99, 0, 0}, {0, 99, 0}, {0, 0, 60}, true); },
+       [&] {
+         VekIDftGenBox3D_var(spec->Get3DOperators()[1])
+             ->SetCuboidPoints({-5, -5, -5}, {80, -5, -5}, {-5, 95, -5}, {-5, -5, 55});
+       }},
+      {"break", [&] { modification->AddBreak({30, 0}, {60, 0}, 0, true, false); },
+       [&] { moveLines(VekIDrwBreakView_var(spec->GetBreakView())->GetSketchSupport()); }}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     c.add();

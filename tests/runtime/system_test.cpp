@@ -68,7 +68,7 @@ TEST(Times, TimersAdvance) {
 TEST(Files, TheTempDirectoryIsTheUsersOwn) {
   VekUnicodeString folder = VekGetTempDirectory();
   EXPECT_EQ(folder.ToStdString().back(), '/');
-  struct stat status {};
+  struct stat status{};
   ASSERT_EQ(stat(folder.ConvertToChar(), &status), 0);
   EXPECT_EQ(status.st_mode & 0777, 0700u);
   EXPECT_EQ(status.st_uid, geteuid());
@@ -85,7 +85,7 @@ TEST(Files, ATrapInPlaceOfTheTempDirectoryIsAvoided) {
   VekUnicodeString folder = VekGetTempDirectory();
   unsetenv("TMPDIR");
   EXPECT_NE(folder, open + "/");
-  struct stat status {};
+  struct stat status{};
   ASSERT_EQ(stat(folder.ConvertToChar(), &status), 0);
   EXPECT_EQ(status.st_mode & 077, 0u);
   std::filesystem::remove_all(root.ToStdString());

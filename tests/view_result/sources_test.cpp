@@ -148,10 +148,7 @@ TEST(ViewSources, CutSurfacesHaveTheBordersOfSolids) {
   const VekListVal<VekMathPoint2D> corner{{10, 5}, {50, 5}, {50, 25}, {10, 25}};
   const VekMathPlane below(VekMathPoint(0, 0, -1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
   const std::pair<const char*, std::function<HRESULT(Change&)>> cuts[] = {
-      {"circle",
-       [](Change& change) {
-         return change.ClipByCircle(0, {20, 15}, 8, true);
-       }},
+      {"circle", [](Change& change) { return change.ClipByCircle(0, {20, 15}, 8, true); }},
       {"polygon", [&](Change& change) { return change.ClipByPolygon(0, corner, true); }},
       {"breakout", [&](Change& change) { return change.AddBreakoutFromPolygon(corner, below, true); }}};
   for (const auto& [name, cut] : cuts) {
