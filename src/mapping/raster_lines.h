@@ -4,6 +4,7 @@
 
 #include <unordered_map>
 
+#include "mapping/element_index.h"
 #include "mapping/light_mapping_element.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/visualisation/primitives.h"
