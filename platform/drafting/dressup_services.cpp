@@ -258,9 +258,13 @@ VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems() const {
   return FindItems(face_);
 }
 
-VekListPtrVekFace VekDrwFaceAnalyzer::ListTurned() const {
+VekListPtrVekFace VekDrwFaceAnalyzer::ListTurned(bool asSeen) const {
   const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
-  return face ? face->ListTurned() : VekListPtrVekFace();
+  if (!face) return {};
+  return face->ListTurned([&](VekFace* turned) {
+    return !asSeen || turned->GetPlane() ||
+           (!RoundFace::Look(turned, placement_) && !ListDrawn(turned).empty());
+  });
 }
 
 VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems(VekFace* face) const {
@@ -522,7 +526,9 @@ bool VekDrwFaceAnalyzer::ShowsBothSides(const RoundFace& face, const VekMathLine
     if (std::abs(to.at - from.at) > kAcross * std::abs(to.beside - from.beside))
       sides.push_back((from.beside + to.beside) / 2);
   };
-  for (VekFace* part : face.ListAllParts()) {
+  VekListPtrVekFace parts = face.ListOtherParts();
+  parts.Append(face_);
+  for (VekFace* part : parts) {
     for (const VekIDrawItem_var& item : ListDrawn(part)) {
       const ShownLength::Line line = PlaceAlong(axis, item);
       for (std::size_t i = 1; i < line.size(); ++i) look(line[i - 1], line[i]);

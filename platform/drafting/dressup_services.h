@@ -99,8 +99,9 @@ class VekDrwFaceAnalyzer {
   void SetCuts(std::vector<CutLine> cuts) { cuts_ = std::move(cuts); }
   // Generated items of the face.
   VekListValVekIDrawItem_var FindItems() const;
-  // What was turned or drilled with it about one axis. Nothing for faces that have none.
-  VekListPtrVekFace ListTurned() const;
+  // What was turned or drilled with it about one axis. `asSeen`: up to the next face that has an axis of its
+  // own, or that the view shows nothing of. Nothing when the face has no axis.
+  VekListPtrVekFace ListTurned(bool asSeen) const;
 
   // Axis of a cylinder or cone seen from the side, as far as the view shows the face. 0x40202: seen along its
   // axis, or not to be seen; E_FAIL: no such face, or one that goes less than halfway around. Nobody reads

@@ -128,9 +128,7 @@ double RoundFace::GetReach(const VekMathDirection& way) const {
   parts.Append(face_);
   double reach = 0;
   for (VekFace* part : parts) {
-    RoundFace round(*this);
-    round.face_ = part;
-    if (round.RunsOnAside()) return radius_;
+    if (Of(part).RunsOnAside()) return radius_;
     for (const VekMathVector& out : ListWaysOut(part, kSteps)) reach = std::max(reach, out * way);
   }
   return reach > kWhole * radius_ ? radius_ : reach;
@@ -152,8 +150,7 @@ std::pair<double, double> RoundFace::GetExtent(const VekMathVector& way) const {
 double RoundFace::GetWholeTurn() const {
   double beside = GetTurn(), behind = 0;
   for (VekFace* part : ListOtherParts()) {
-    RoundFace round(*this);
-    round.face_ = part;
+    const RoundFace round = Of(part);
     if (round.SharesLengthWith(*this))
       beside += round.GetTurn();
     else
@@ -243,14 +240,12 @@ bool RoundFace::IsHalfRound() const {
 }
 
 bool RoundFace::IsStep() const {
-  int up = 0, down = 0;
-  for (VekFace* end : ListFacesBeside(face_)) {
-    if (IsPart(end)) continue;
-    VekMathVector normal;
-    if (!end->GetPlane() || FAILED(end->GetNormalInside(normal))) return false;
-    if (!FindDistanceAlong(end)) ++(placement_ * normal * direction_ > 0 ? up : down);
-  }
-  return up + down > 1 && (up == 0 || down == 0);
+  std::vector<double> ways;  // in which the flat faces at its ends look
+  for (VekFace* end : ListFacesBeside(face_))
+    if (VekMathVector normal;
+        end->GetPlane() && !FindDistanceAlong(end) && SUCCEEDED(end->GetNormalInside(normal)))
+      ways.push_back(placement_ * normal * direction_);
+  return ways.size() > 1 && std::ranges::all_of(ways, [&](double way) { return way * ways[0] > 0; });
 }
 
 VekListPtrVekFace RoundFace::ListWalls() const {
@@ -314,17 +309,13 @@ bool RoundFace::IsParted() const {
 }
 
 VekListPtrVekFace RoundFace::ListOtherParts() const {
-  return ListPartsAmong(IsParted() ? ListTurned() : ListFacesBeside(face_));
-}
-
-std::vector<VekFace*> RoundFace::ListAllParts() const {
-  std::vector<VekFace*> parts{face_};
-  for (std::size_t i = 0; i < parts.size(); ++i) {
-    RoundFace round(*this);
-    round.face_ = parts[i];
-    for (VekFace* part : round.ListOtherParts())
-      if (std::ranges::find(parts, part) == parts.end()) parts.push_back(part);
-  }
+  VekListPtrVekFace parts;
+  const auto addPartsOf = [&](const RoundFace& round) {
+    for (VekFace* part : ListPartsAmong(round.IsParted() ? round.ListTurned() : ListFacesBeside(round.face_)))
+      if (!parts.Locate(part)) parts.Append(part);
+  };
+  addPartsOf(*this);
+  for (int i = 1; i <= parts.Size(); ++i) addPartsOf(Of(parts[i]));
   return parts;
 }
 
@@ -348,7 +339,7 @@ bool RoundFace::IsTurned(VekEdge* edge) const {
   return radius > 0 && toStart.GetAngleTo(FindWayOut(at(kSteps / 2))) > kLeast;
 }
 
-VekListPtrVekFace RoundFace::ListTurned() const {
+VekListPtrVekFace RoundFace::ListTurned(const std::function<bool(VekFace*)>& counts) const {
   constexpr int kMostEdges = 16;  // a base plate may have thousands
   constexpr int kMost = 100;      // a thread may be a thousand rings
   VekListPtrVekFace turned;
@@ -359,7 +350,7 @@ VekListPtrVekFace RoundFace::ListTurned() const {
     if (edges.Size() > kMostEdges) continue;
     for (VekEdge* edge : edges) {
       VekFace* next = FindFaceBehind(turned[i], edge);
-      if (next && !turned.Locate(next) && IsTurned(edge)) turned.Append(next);
+      if (next && !turned.Locate(next) && IsTurned(edge) && (!counts || counts(next))) turned.Append(next);
     }
   }
   return turned;

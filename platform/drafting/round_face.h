@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -55,17 +56,22 @@ class RoundFace {
   VekListPtrVekFace ListWalls() const;
   // The sides of hexagons and the like at the ends of a shaft, when they stand around its axis.
   VekListPtrVekFace ListSidesOfHeads() const;
-  // Faces that go around the same axis in the same distance: many systems cut each cylinder in two, and
-  // plates or flats part others.
+  // Faces that go around the same axis in the same distance: many systems cut each cylinder in two or four,
+  // and plates or flats part others.
   VekListPtrVekFace ListOtherParts() const;
-  std::vector<VekFace*> ListAllParts() const;  // itself, their other parts and so on
-  bool IsParted() const;                       // by a plate or flats: no other part is beside it
-  // What was turned or drilled with it: faces that meet in edges around its axis, and so on.
-  VekListPtrVekFace ListTurned() const;
+  bool IsParted() const;  // by a plate or flats: no other part is beside it
+  // What was turned or drilled with it: faces that meet in edges around its axis, and so on, as far as they
+  // count.
+  VekListPtrVekFace ListTurned(const std::function<bool(VekFace*)>& counts = nullptr) const;
 
  private:
   RoundFace(VekFace* face, const VekMathTransformation& placement) : face_(face), placement_(placement) {}
   bool FindAxis();
+  RoundFace Of(VekFace* part) const {
+    RoundFace other(*this);
+    other.face_ = part;
+    return other;
+  }
   VekMathVector FindWayOut(const VekMathPoint& point) const;  // from the axis
   std::vector<VekMathVector> ListWaysOut(VekFace* part, int steps) const;
   bool IsPart(VekFace* other) const;

@@ -477,10 +477,12 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
 // ---- Axis lines ----
 
 // Axes that share one of them were made at one go: a wider bore across a hole parts its face, and other
-// profiles lie between the cylinders of a turned part. All holes of a plate share its flat faces.
+// profiles lie between the cylinders of a turned part. All holes of a plate share its flat faces. But no axis
+// runs over the hatching of what hides the middle of a bolt.
 std::vector<VekFace*> VekDrwPartPostprocessor::ListMadeWith(const AxisCandidate& axis) const {
+  const bool hasCuts = request_.section || !request_.breakouts.empty();
   VekListPtrVekFace near =
-      VekDrwFaceAnalyzer(axis.faces.front(), request_.plane, view_, axis.link, nullptr).ListTurned();
+      VekDrwFaceAnalyzer(axis.faces.front(), request_.plane, view_, axis.link, nullptr).ListTurned(hasCuts);
   for (VekFace* face : axis.faces) near.Append(ListFacesBeside(face));
   std::vector<VekFace*> found;
   for (VekFace* face : near)

@@ -672,6 +672,11 @@ TEST(DressUpOfParts, WhatWasTurnedAtOneGoHasOneAxis) {
   flange.factory->CreateHole(flange.body, {0, 0, 15}, {0, 0, -1}, 6, 0);
   flange.Update();
   ExpectAxes(flange, FromTheFront(), {{{{0, -5}, {0, 15}}}});
+  {
+    SCOPED_TRACE("behind a cut: none runs over the hatching");
+    const Ends below{{{0, -5}, {0, 0}}}, above{{{0, 10}, {0, 15}}};
+    ExpectAxes(flange, FromTheFront(), {below, above}, {{{-40, -15}, {40, -15}}});
+  }
 
   const ExamplePart handle("Handle"), source("Source");
   const VekGeoFactory_var geometry = source.document->GetResultContainer();
