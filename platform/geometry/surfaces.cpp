@@ -177,16 +177,19 @@ static Handle(Geom_CylindricalSurface) RecogniseCylinder(const Handle(Geom_Surfa
   for (const gp_Vec& normal : normals)
     if (std::abs(normal * gp_Vec(along)) > kOffAxis) return nullptr;
 
-  constexpr double kRough = 5e-4;  // of the radius: some systems write cylinders no rounder
   const gp_Ax3 across(points.front(), along);
   const gp_Vec right(across.XDirection()), up(across.YDirection());
   std::vector<VekMathPoint2D> seenAlong;
+  double width = 0;
   for (const gp_Pnt& point : points) {
     const gp_Vec way(points.front(), point);
     seenAlong.emplace_back(way * right, way * up);
+    width = std::max(width, seenAlong.back().DistanceTo({}));
   }
   const VekFittedCircle circle(seenAlong);
-  const double near = std::max(VekGetDefaultTolerance().GetLength(), kRough * circle.radius);
+  constexpr double kRough = 5e-4;  // of how far it bulges: some systems write cylinders no rounder
+  const double bulge = width * width / (4 * circle.radius);  // the radius, of half a cylinder
+  const double near = std::max(VekGetDefaultTolerance().GetLength(), kRough * bulge);
   for (const VekMathPoint2D& point : seenAlong)
     if (!(std::abs(point.DistanceTo(circle.center) - circle.radius) <= near)) return nullptr;
   const gp_Vec toCenter = right * circle.center.GetX() + up * circle.center.GetY();
