@@ -83,12 +83,11 @@ static bool IsOfFace(VekGeometry* cell, const VekFace_var& face) {
 
 // The sides of a tool come before its ends.
 static const VekDrwFacStruct* FindFaceOfTool(const VekDrwSolStruct& solid,
-                                             const VekListPtrVekGeometry& ancestors, bool isSectionView) {
+                                             const VekListPtrVekGeometry& ancestors, bool cutsSurfaces) {
   for (const auto& tool : solid.Tools)
     for (const VekDrwFacStruct& face : tool->GetFaces())
       for (VekGeometry* ancestor : ancestors)
-        if (face.Face && (isSectionView || face.Maker != FaceMaker::kSection) &&
-            IsOfFace(ancestor, face.Face))
+        if (face.Face && (cutsSurfaces || face.Maker != FaceMaker::kSection) && IsOfFace(ancestor, face.Face))
           return &face;
   return nullptr;
 }
@@ -96,10 +95,11 @@ static const VekDrwFacStruct* FindFaceOfTool(const VekDrwSolStruct& solid,
 // An edge that a later cut has shortened descends from the one before.
 std::optional<VekDrwHLRBodyRecord::FaceInfo> VekDrwHLRBodyRecord::FindCutOfSurface(VekEdge* edge) const {
   constexpr int kDirect = 1;
-  if (!Journal() || solid->Tools.empty() || GetBodyDimension() != 2) return std::nullopt;
+  if (!Journal() || solid->Tools.empty() || GetBodyDimension() == 3) return std::nullopt;
+  const bool cutsSurfaces = Is(kSkinSection) || GetBodyDimension() == 1;  // cuts leave surfaces of solids
   for (VekEdge_var child = edge; child;) {
     const VekListPtrVekGeometry ancestors = GetAncestors(child, kDirect);
-    if (const VekDrwFacStruct* face = FindFaceOfTool(*solid, ancestors, Is(kSkinSection)))
+    if (const VekDrwFacStruct* face = FindFaceOfTool(*solid, ancestors, cutsSurfaces))
       return FaceInfo{face->Face, nullptr,
                       IsOfOperator(face->Maker) ? VekBaseUnknown_var(face->Operator) : face->Tool,
                       face->Maker, face->SegmentNumber};

@@ -137,10 +137,8 @@ void PartialSectionEdges::DrawWaves() const {
   std::vector<VekMathPoint2D> profile(points.size());
   for (std::size_t i = 0; i < points.size(); ++i) convertor.SpaceToView(points[i], profile[i]);
   const VekMathVector segment = points[1] - points[0];
-  const VekMathVector u = request_.plane.GetFirstDirection(), v = request_.plane.GetSecondDirection();
-  const bool vertical = (segment ^ v).Norm() < 1e-6 * segment.Norm();
-  const bool alongView =
-      vertical ? std::abs(segment * u) < 1e-6 * segment.Norm() : (segment ^ u).Norm() < 1e-6 * segment.Norm();
+  const bool vertical = segment.IsParallel(request_.plane.GetSecondDirection());
+  const bool alongView = vertical || segment.IsParallel(request_.plane.GetFirstDirection());
 
   // All of them first: a wave is no longer like another edge.
   std::vector<Edge> ends;

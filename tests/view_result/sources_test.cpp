@@ -194,9 +194,7 @@ TEST(ViewSources, SectionsShowWhereTheyCutASurface) {
     style->SetIntegerOverload("ViewDressup.Operators.Section.SkinSection.Thickness", 5);
     shown.Update();
     EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), type == VekSectionFacesOnly ? 1 : 4);
-    EXPECT_THAT(Dump(section),
-                testing::ContainsRegex(type == VekSectionFacesOnly ? "line 0,30 40,30"
-                                                                   : "line 0,30 40,30 [^\\n]*width 5"));
+    EXPECT_THAT(Dump(section), testing::ContainsRegex("line 0,30 40,30 [^\\n]*width 5"));
   }
 }
 
