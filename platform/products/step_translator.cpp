@@ -99,18 +99,22 @@ class Translator {
     if (!problem->empty()) return content_;
     TDF_LabelSequence roots;
     shapes_->GetFreeShapes(roots);
-    if (roots.IsEmpty()) content_.problem = "NoShape";
     if (roots.Length() == 1) nameOfWhole_ = {roots.First(), std::filesystem::path(path).stem()};
     for (const TDF_Label& root : roots)
       if (const int product = Convert(root); product >= 0) content_.roots.push_back(product);
-    if (!roots.IsEmpty() && content_.roots.empty())
-      content_.problem = hadSolids_ ? "NoSoundSolid" : "OnlySurfaces";
+    if (content_.roots.empty()) content_.problem = FindWhatIsMissing(roots);
     if (readers_) content_.parcels = readers_->TakeParcels();
     return std::move(content_);
   }
 
  private:
   static constexpr int kNothing = -1;
+
+  // Whatever was found, and left out, has a remark. Some programs write products without any shape.
+  const char* FindWhatIsMissing(const TDF_LabelSequence& roots) const {
+    if (roots.IsEmpty() || content_.remarks.empty()) return "NoShape";
+    return hadSolids_ ? "NoSoundSolid" : "OnlySurfaces";
+  }
 
   std::string NameOf(const TDF_Label& label) const {
     const std::string name = ReadName(label);

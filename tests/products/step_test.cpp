@@ -216,7 +216,10 @@ TEST(ReadStep, BadFilesSayWhatIsWrong) {
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
   EXPECT_THAT(ReadError(pipe), HasSubstr("cannot be opened.")) << "nobody writes into it";
 
-  const std::string assembly = ReadText(kExamples + "assembly.step");
+  const std::string assembly = ReadText(kExamples + "assembly.step"),
+                    sheet = ReadText(InProject("tests/products/sheet.step"));
+  std::string noShape = sheet;
+  noShape.replace(noShape.find("(#11,#15)"), 9, "(#11)");
   struct {
     const char* name;
     std::string text;
@@ -228,8 +231,8 @@ TEST(ReadStep, BadFilesSayWhatIsWrong) {
       {"last line missing", assembly.substr(0, assembly.rfind("END-ISO")), "breaks off before its end."},
       {"no data", assembly.substr(0, assembly.find("DATA;")) + "DATA;\nENDSEC;\nEND-ISO-10303-21;\n",
        "holds no shape."},
-      {"surfaces only", ReadText(InProject("tests/products/sheet.step")),
-       "holds no solid, only surfaces or curves."},
+      {"a product without shape", noShape, "holds no shape."},
+      {"surfaces only", sheet, "holds no solid, only surfaces or curves."},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
