@@ -139,9 +139,39 @@ VekBaseUnknown_var FindFaceIn(const VekMeasuredElement& plane, VekBody& body) {
   return nearest ? VekBRepDecodeCellInBody(nearest, &body) : VekIBRepAccess_var();
 }
 
-// How far the walls of a pad or pocket, as they are left, reach beyond the plane where it began or ended.
-double GetReachOfWalls(const VekISpecObject_var& prism, const VekMeasuredElement& plane,
-                       const VekMathDirection& outwards) {
+// From the profile of a pad or pocket to its end.
+VekMathVector GetWay(const VekISpecObject_var& prism, const VekMeasuredElement& profile) {
+  const VekFields fields(prism);
+  return profile.direction *
+         (prism->IsSubTypeOf("Pad") ? fields.GetDouble("Length") : -fields.GetDouble("Depth"));
+}
+
+// The plane in which a pad or pocket made a face, and which looks away from it there. The role is "Start",
+// "End", or the name of a line of its profile.
+std::optional<VekMeasuredElement> FindSide(const VekISpecObject_var& prism, const std::string& role) {
+  const VekISketch_var profile = VekFields(prism).GetFeature("Profile");
+  std::optional<VekMeasuredElement> side = VekLookAtElement(profile);
+  if (!side) return side;
+  const VekMathVector way = GetWay(prism, *side);
+  if (role == "Start" || role == "End") {
+    if (role == "End") side->point += way;
+    side->direction = (role == "End" ? way : -way).Normalized();
+    return side;
+  }
+  VekListValVekI2DWFGeometry_var lines;
+  profile->GetComponents(VekI2DLine::ClassName(), lines);
+  for (const VekISpecObject_var line : lines) {
+    const auto found = line->GetName() == role.c_str() ? VekLookAtElement(line) : std::nullopt;
+    if (!found) continue;
+    const VekMathVector across = (side->direction ^ found->direction).Normalized();
+    const bool looksOutwards = (found->point - side->point) * across > 0;
+    return VekMeasuredElement{VekMeasuredElement::kPlane, found->point, looksOutwards ? across : -across};
+  }
+  return {};
+}
+
+// How far the walls of a pad or pocket, as they are left, reach beyond one of its sides.
+double GetReachOfWalls(const VekISpecObject_var& prism, const VekMeasuredElement& side) {
   VekListValVekBaseUnknown_var walls;
   VekListValVekI2DWFGeometry_var curves;
   const VekITerTechRes_var faces = prism;
@@ -151,46 +181,45 @@ double GetReachOfWalls(const VekISpecObject_var& prism, const VekMeasuredElement
   double reach = -INFINITY;
   for (const VekBaseUnknown_var& name : walls)
     if (const std::optional<VekMeasuredElement> wall = VekLookAtElement(name))
-      reach = std::max(reach, (wall->point - plane.point) * outwards + wall->GetReach(outwards));
+      reach = std::max(reach, (wall->point - side.point) * side.direction + wall->GetReach(side.direction));
   return reach;
 }
 
-// Others may have cut off all that lay in the plane: then the face where the walls end now stands for it.
-VekBaseUnknown_var FindRest(const VekISpecObject_var& prism, VekMeasuredElement plane,
-                            const VekMathDirection& outwards, VekBody& body) {
-  const double reach = GetReachOfWalls(prism, plane, outwards);
-  if (std::isinf(reach) || reach > -VekGetDefaultTolerance().GetLength() || FindFaceIn(plane, body))
-    return nullptr;
-  plane.point += outwards * reach;
-  return FindFaceIn(plane, body);
+// What stands for a face of a pad or pocket that is gone: another one that lies there, or, where others cut
+// off all of that, the one at which its walls end now.
+VekBaseUnknown_var FindRest(const VekISpecObject_var& prism, const std::string& role) {
+  std::optional<VekMeasuredElement> side = FindSide(prism, role);
+  const VekBody_var body = VekIBRepAccess_var(FaceOf(prism, role))->GetBody();
+  if (!side || !body) return nullptr;
+  if (VekBaseUnknown_var face = FindFaceIn(*side, *body)) return face;
+  const double reach = GetReachOfWalls(prism, *side);
+  if (std::isinf(reach) || reach > 0) return nullptr;
+  side->point += side->direction * reach;
+  return FindFaceIn(*side, *body);
 }
 
 // Where a flat runs along all of a shaft, nothing is left as high as that was: its axis tells how deep it is.
-VekBaseUnknown_var FindShaft(const VekMeasuredElement& flat, const VekMeasuredElement& plane,
-                             const VekMathDirection& outwards, VekBody& body) {
+VekBaseUnknown_var FindShaft(const VekISpecObject_var& pocket) {
   constexpr double kNear = 0.01;
+  const VekBaseUnknown_var end = FaceOf(pocket, "End");
+  const VekBody_var body = VekIBRepAccess_var(end)->GetBody();
+  const auto flat = VekLookAtElement(end), start = FindSide(pocket, "Start");
+  if (!flat || !start) return nullptr;
   VekListPtrVekFace faces;
-  body.GetCells(2, faces);
+  body->GetCells(2, faces);
   VekFace* thickest = nullptr;
   double radius = 0, reach = 0;
   for (VekFace* face : faces) {
     const std::optional<VekMeasuredElement> found = VekLookAtElement(face);
     if (!found || found->kind != VekMeasuredElement::kRound || found->radius <= radius ||
-        !found->direction.IsOrthogonal(flat.direction) ||
-        !found->box.Intersects({flat.point, flat.point}, kNear))
+        !found->direction.IsOrthogonal(flat->direction) ||
+        !found->box.Intersects({flat->point, flat->point}, kNear))
       continue;
     thickest = face;
     radius = found->radius;
-    reach = (found->point - plane.point) * outwards + found->GetReach(outwards);
+    reach = (found->point - start->point) * start->direction + found->GetReach(start->direction);
   }
-  return reach < -kNear ? VekBRepDecodeCellInBody(thickest, &body) : VekIBRepAccess_var();
-}
-
-// From the profile of a pad or pocket to its end.
-VekMathVector GetWay(const VekISpecObject_var& prism, const VekMeasuredElement& profile) {
-  const VekFields fields(prism);
-  return profile.direction *
-         (prism->IsSubTypeOf("Pad") ? fields.GetDouble("Length") : -fields.GetDouble("Depth"));
+  return reach < -kNear ? VekBRepDecodeCellInBody(thickest, body) : VekIBRepAccess_var();
 }
 
 // Where a pad or pocket begins: the face that it made there, the one that it was drawn on or cut into, what
@@ -203,15 +232,12 @@ VekBaseUnknown_var FindStart(const VekISpecObject_var& prism) {
   if (VekBaseUnknown_var face = new VekPrtCellName(prism->GetFather(), support.ToStdString());
       !support.IsEmpty() && IsThere(face))
     return face;
-  const VekBody_var body = VekIBRepAccess_var(own)->GetBody();
-  const std::optional<VekMeasuredElement> profile = VekLookAtElement(sketch);
-  if (!body || !profile) return sketch;
   const bool isPocket = prism->IsSubTypeOf("Pocket");
-  if (VekBaseUnknown_var face = isPocket ? FindFaceIn(*profile, *body) : VekBaseUnknown_var()) return face;
-  const VekMathDirection outwards = -GetWay(prism, *profile);
-  if (VekBaseUnknown_var face = FindRest(prism, *profile, outwards, *body)) return face;
-  const auto flat = isPocket ? VekLookAtElement(FaceOf(prism, "End")) : std::nullopt;
-  const VekBaseUnknown_var shaft = flat ? FindShaft(*flat, *profile, outwards, *body) : VekBaseUnknown_var();
+  const VekBaseUnknown_var rest = FindRest(prism, "Start");
+  const auto face = VekLookAtElement(rest), profile = VekLookAtElement(sketch);
+  // What a pad stands on may be wider than the pad.
+  if (face && profile && (isPocket || !VekLieInOnePlane(*face, *profile))) return rest;
+  const VekBaseUnknown_var shaft = isPocket && !rest ? FindShaft(prism) : VekBaseUnknown_var();
   return shaft ? shaft : sketch;
 }
 
@@ -238,30 +264,22 @@ bool HasAnythingBehind(const VekMathPoint& place, const VekMathVector& way, VekB
 VekBaseUnknown_var FindEnd(const VekISpecObject_var& prism) {
   const VekBaseUnknown_var own = FaceOf(prism, "End");
   const VekBody_var body = IsThere(own) ? VekBody_var() : VekIBRepAccess_var(own)->GetBody();
-  std::optional<VekMeasuredElement> end = VekLookAtElement(VekFields(prism).GetFeature("Profile"));
+  const std::optional<VekMeasuredElement> end = FindSide(prism, "End");
   if (!body || !end) return own;
-  const VekMathVector way = GetWay(prism, *end);
-  const bool isPad = prism->IsSubTypeOf("Pad");
-  end->point += way;
   VekBaseUnknown_var found;
-  if (HasAnythingBehind(end->point, way, *body)) {  // or it went through everything
-    if (isPad) found = FindFaceIn(*end, *body);
-    if (!found) found = FindNext(prism, *end);
-  }
-  if (!found && isPad) found = FindRest(prism, *end, way, *body);
+  if (prism->IsSubTypeOf("Pad")) found = FindRest(prism, "End");
+  if (!found && HasAnythingBehind(end->point, end->direction, *body))  // or it went through everything
+    found = FindNext(prism, *end);
   return found ? found : own;
 }
 
 // Whether the walls of a pad or pocket still lead from its profile to its end.
 bool HasWholeWalls(const VekISpecObject_var& prism) {
-  const std::optional<VekMeasuredElement> profile = VekLookAtElement(VekFields(prism).GetFeature("Profile"));
-  if (!profile) return true;
-  const VekMathVector way = GetWay(prism, *profile);
-  VekMeasuredElement end = *profile;
-  end.point += way;
-  const double most = VekGetDefaultTolerance().GetLength();
-  return std::abs(GetReachOfWalls(prism, *profile, -way)) < most &&
-         std::abs(GetReachOfWalls(prism, end, way)) < most;
+  for (const char* role : {"Start", "End"})
+    if (const auto side = FindSide(prism, role);
+        side && std::abs(GetReachOfWalls(prism, *side)) > VekGetDefaultTolerance().GetLength())
+      return false;
+  return true;
 }
 
 // Whether a hole may be measured from where it was drilled, though it begins deeper by now: a wider one may
@@ -273,17 +291,6 @@ bool IsMouthLeft(const VekBaseUnknown_var& wall, const VekBaseUnknown_var& botto
   if (!body || !round || !mouth) return true;
   mouth->point += VekGetMeasuringDirection(*mouth, *round) * depth;
   return static_cast<bool>(FindFaceIn(*mouth, *body));
-}
-
-// Where others cut off a whole side of a pad, what its other walls lead to now.
-VekBaseUnknown_var FindRestOfSide(const VekISpecObject_var& pad, const VekBaseUnknown_var& line) {
-  const std::optional<VekMeasuredElement> profile = VekLookAtElement(VekFields(pad).GetFeature("Profile")),
-                                          side = VekLookAtElement(line);
-  const VekBody_var body = VekIBRepAccess_var(FaceOf(pad, "End"))->GetBody();
-  if (!profile || !side || !body || side->kind != VekMeasuredElement::kLine) return nullptr;
-  VekMathVector outwards = profile->direction ^ side->direction;
-  if ((side->point - profile->point) * outwards < 0) outwards = -outwards;
-  return FindRest(pad, {VekMeasuredElement::kPlane, side->point, outwards}, outwards, *body);
 }
 
 VekBaseUnknown_var FindThreadedFace(const VekISpecObject_var& thread) {
@@ -327,34 +334,23 @@ static VekListValVekBaseUnknown_var ListShapesOn(const VekISpecObject_var& sketc
   return shapes;
 }
 
-// What stands now for a face of a pad that others cut off whole; null while it is there.
-static VekBaseUnknown_var FindRestOfFace(const VekBaseUnknown_var& face) {
-  const VekPrtCellName* name = VekPrtCellName::Of(face);
-  const VekISpecObject_var pad =
-      name && !IsThere(face) ? VekIBRepAccess_var(face)->GetFeature() : VekISpecObject_var();
-  if (!pad || !pad->IsSubTypeOf("Pad") || IsDeactivated(pad)) return nullptr;
-  const std::string role = name->GetText().substr(name->GetText().find('/') + 1);
-  if (role == "Start" || role == "End") {
-    const VekBaseUnknown_var rest = role == "Start" ? FindStart(pad) : FindEnd(pad);
-    return VekPrtCellName::Of(rest) ? rest : VekBaseUnknown_var();
-  }
-  VekListValVekI2DWFGeometry_var lines;
-  if (const VekISketch_var profile = VekFields(pad).GetFeature("Profile"))
-    profile->GetComponents(VekI2DLine::ClassName(), lines);
-  for (const VekISpecObject_var line : lines)
-    if (line->GetName() == role.c_str()) return FindRestOfSide(pad, line);
-  return nullptr;
-}
-
-// The element that a constraint was given, or what stands for it now.
+// The element that a constraint was given: a face of a pad or pocket, or a line of its profile. Or what
+// stands for it since others cut it off.
 static VekBaseUnknown_var FindRestOf(const VekBaseUnknown_var& element) {
-  if (const VekBaseUnknown_var rest = FindRestOfFace(element)) return rest;
+  const VekPrtCellName* name = VekPrtCellName::Of(element);
   const VekISpecObject_var line = VekI2DLine_var(element);
-  if (!line || VekListWalls(line).Size()) return element;
-  for (const VekISpecObject_var shape : ListShapesOn(line->GetFather()))
-    if (VekBaseUnknown_var rest =
-            shape->IsSubTypeOf("Pad") ? FindRestOfSide(shape, line) : VekBaseUnknown_var())
-      return rest;
+  VekListValVekBaseUnknown_var shapes;
+  std::string role;
+  if (name && !IsThere(element)) {
+    shapes.Append(VekIBRepAccess_var(element)->GetFeature());
+    role = name->GetText().substr(name->GetText().find('/') + 1);
+  } else if (line && !VekListWalls(line).Size()) {
+    shapes = ListShapesOn(line->GetFather());
+    role = line->GetName().ToStdString();
+  }
+  for (const VekISpecObject_var shape : shapes)
+    if (shape && shape->IsSubTypeOf("Prism") && !IsDeactivated(shape))
+      if (VekBaseUnknown_var rest = FindRest(shape, role)) return rest;
   return element;
 }
 
