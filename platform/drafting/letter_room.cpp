@@ -105,7 +105,7 @@ void Lister::AddLines(const float* xy, int count, int kind) {
 
 void Lister::AddArc(const float center[2], double radius1, double radius2, double axis, double start,
                     double end) {
-  constexpr int kPieces = 32;
+  constexpr int kPieces = 48;  // their ends lie where dimensions look for them, at multiples of 7.5°
   const double sweep = VekGetSweep(start, end), cosine = std::cos(axis), sine = std::sin(axis);
   float xy[2 * (kPieces + 1)];
   for (int i = 0; i <= kPieces; ++i) {

@@ -45,7 +45,8 @@ Candidates ListCandidates(const EngineFindings& findings, const VekIDimCst_var& 
   }
   Candidates seen = Filter(all, [](const Candidate& one) { return one.visibility != 0; });
   if (seen.empty() && withoutItems) seen = all;
-  return OrAll(Filter(seen, [](const Candidate& one) { return !one.endsAtNothing; }), seen);
+  return OrAll(Filter(seen, [](const Candidate& one) { return !one.endsAtNothing || !IsCut(one.view); }),
+               seen);
 }
 
 // ---- What the constraint prefers ----
@@ -107,6 +108,11 @@ Candidates PreferAxis(const Candidates& all, const VekMathVector& axis, bool alo
   return OrAll(Filter(all, [&](const Candidate& one) { return axis.IsParallel(one.normal); }), all);
 }
 
+// From above, say, a shaft whose side was milled off is less wide than it was turned.
+Candidates PreferDrawnEnds(const Candidates& all) {
+  return OrAll(Filter(all, [](const Candidate& one) { return !one.endsAtNothing; }), all);
+}
+
 // ---- What the views offer ----
 
 double GetScale(const VekIView_var& view) {
@@ -165,7 +171,7 @@ ViewChoice ChooseBestView(const EngineFindings& findings, const VekIDimCst_var& 
     return isSeen;
   });
   if (isSettled(left)) return choice;
-  if (axis) left = PreferAxis(left, *axis, constraint->GetBooleanMode());
+  if (axis) left = PreferDrawnEnds(PreferAxis(left, *axis, constraint->GetBooleanMode()));
   if (isSettled(left)) return choice;
   left = PreferLargest(left);
   if (isSettled(left)) return choice;

@@ -15,7 +15,7 @@ struct VekGenDimCell {
   VekIDrawItem_var item;       // shows one of the elements
   int mathIndex = 0;
   VekDrwDimType kind = VekDimDistance;
-  bool endsAtNothing = false;  // what it measures was cut away there
+  bool endsAtNothing = false;  // of its size: the view draws nothing there
 
   // Of the constrained elements.
   int CountDrawn() const { return std::min((visibility + 1) / 2, 2); }

@@ -47,7 +47,7 @@ struct ViewPlanes {
       const VekIDrwResult_var result = view;
       const VekIHlrView_var generated = result ? result->GetViewFeature() : VekISpecObject_var();
       const VekIGenerSpec_var parameters = view;
-      views.push_back({view, generated, searched.LookAtCut(view)});
+      views.push_back({view, generated, searched.LookAtEnds(view)});
       supportOfView.push_back(0);
       normals.emplace_back();
       if (!generated || !parameters) continue;

@@ -1,6 +1,7 @@
 #include "dimensions/rating.h"
 
 #include "dimensions/part_scan.h"
+#include "dimensions/view_scan.h"
 #include "platform/annotation/dimension_layout.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/dress_up.h"
@@ -189,8 +190,10 @@ bool FillCell(const DimensionedObject& object, const VekIDimCst_var& constraint,
   cell.feature = feature;
   cell.representation = representation;
   cell.mathIndex = mathIndex;
-  cell.endsAtNothing = view.cut && !VekDimIsAngle(cell.kind) && !VekDimIsRadius(cell.kind) &&
-                       !view.cut->AreThereFor(math, object.GetPlace());
+  // Cuts may have taken an end away; from the side, milled flats that of a diameter.
+  const bool isAtRisk = VekDimIsDiameter(cell.kind) ||
+                        (IsCut(view.view) && !VekDimIsAngle(cell.kind) && !VekDimIsRadius(cell.kind));
+  cell.endsAtNothing = isAtRisk && !view.ends.AreThereFor(math, object.GetPlace());
   const ZulTkCompatCtx context;
   try {
     cell.visibility = 5;

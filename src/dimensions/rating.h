@@ -10,7 +10,7 @@ VEK_HANDLES(VekIHlrView);
 struct RatedView {
   VekIView_var view;
   VekIHlrView_var generated;
-  const VekDrawnEnds* cut = nullptr;  // of a section or breakout
+  const VekDrawnEnds& ends;
 };
 
 // Fills the cell when the view can show the mathematics of the constraint. False when it can't.

@@ -15,11 +15,10 @@ void SearchedViews::Prepare(const VekIHlrView_var& generated) {
   if (prepared_.insert(generated->GetImpl(0)).second) generated->InitSearch(0);
 }
 
-const VekDrawnEnds* SearchedViews::LookAtCut(const VekIView_var& view) {
-  if (!IsCut(view)) return nullptr;
-  std::unique_ptr<VekDrawnEnds>& cut = cuts_[view->GetImpl(0)];
-  if (!cut) cut = std::make_unique<VekDrawnEnds>(view);
-  return cut.get();
+const VekDrawnEnds& SearchedViews::LookAtEnds(const VekIView_var& view) {
+  std::unique_ptr<VekDrawnEnds>& ends = ends_[view->GetImpl(0)];
+  if (!ends) ends = std::make_unique<VekDrawnEnds>(view);
+  return *ends;
 }
 
 // The 3D objects that the view is linked to.

@@ -17,12 +17,12 @@ VEK_HANDLES(VekIView);
 class SearchedViews {
  public:
   void Prepare(const VekIHlrView_var& generated);
-  // What a cut has left; null for a view without any.
-  const VekDrawnEnds* LookAtCut(const VekIView_var& view);
+  // Where the view draws something that a dimension may end at.
+  const VekDrawnEnds& LookAtEnds(const VekIView_var& view);
 
  private:
   std::unordered_set<VekBaseUnknown*> prepared_;
-  std::unordered_map<VekBaseUnknown*, std::unique_ptr<VekDrawnEnds>> cuts_;
+  std::unordered_map<VekBaseUnknown*, std::unique_ptr<VekDrawnEnds>> ends_;
 };
 
 // Drawn by hand, cut off from the model, or nothing but a frame: such views never have dimensions of it.
