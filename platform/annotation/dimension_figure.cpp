@@ -1,6 +1,7 @@
 #include "platform/annotation/dimension_figure.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 #include "platform/annotation/constraints.h"
@@ -16,7 +17,8 @@ using Keys = DimensionKeys;
 DimensionPlace::DimensionPlace(const VekFields& dimension)
     : drawsCircle(dimension.GetBoolean(Keys::kDrawsCircle)),
       isPlacedByHand(dimension.GetBoolean(Keys::kPlacedByHand)),
-      isInSight(!dimension.GetBoolean(Keys::kOutOfSight)) {
+      isInSight(!dimension.GetBoolean(Keys::kOutOfSight)),
+      repeats(dimension.GetBoolean(Keys::kRepeats)) {
   const VekRawColldouble xy = dimension.GetDoubles(Keys::kPoints), move = dimension.GetDoubles(Keys::kShift);
   if (xy.Size() < 8) return;
   from = {xy[1], xy[2]};
@@ -100,18 +102,59 @@ static std::string WriteTolerance(int type, double first, double second) {
   return " " + writeSigned(std::max(first, second)) + "/" + writeSigned(std::min(first, second));
 }
 
+static bool HasTolerance(const VekFields& dimension) {
+  const VekRawColldouble tolerance = dimension.GetDoubles(Keys::kTolerance);
+  return tolerance.Size() == 2 && (tolerance[1] != 0 || tolerance[2] != 0);
+}
+
+// Where a text holds this number, and not as a part of a longer one.
+static std::size_t FindNumber(const std::string& text, const std::string& number) {
+  const auto isDigit = [&](std::size_t at) {
+    return at < text.size() && std::isdigit(static_cast<unsigned char>(text[at]));
+  };
+  const auto isPoint = [&](std::size_t at) {
+    return at < text.size() && (text[at] == '.' || text[at] == ',');
+  };
+  std::size_t at = text.find(number);
+  for (; at != std::string::npos; at = text.find(number, at + 1)) {
+    const std::size_t end = at + number.size();
+    if (!isDigit(end) && !isDigit(at - 1) && !(isPoint(end) && isDigit(end + 1)) && !isPoint(at - 1)) break;
+  }
+  return at;
+}
+
+bool FollowSize(const VekFields& dimension, double value) {
+  const double before =
+      dimension.GetDouble(dimension.IsSet(Keys::kTextValue) ? Keys::kTextValue : Keys::kValue, value);
+  if (!dimension.IsSet(Keys::kText) || before == value) return false;
+  dimension.SetDouble(Keys::kTextValue, value);
+  std::string text = dimension.GetString(Keys::kText).ToStdString();
+  const bool hasTolerance = HasTolerance(dimension);
+  // With its sign, if there is one: "4×⌀4".
+  for (const int type : {dimension.GetInteger(Keys::kType), int(VekDimLength)}) {
+    const std::string old = WriteSize(type, before, hasTolerance);
+    const std::size_t at = FindNumber(text, old);
+    if (at == std::string::npos) continue;
+    text.replace(at, old.size(), WriteSize(type, value, hasTolerance));
+    dimension.SetString(Keys::kText, text);
+    return true;
+  }
+  return false;
+}
+
 static std::string GetText(const VekFields& dimension) {
   const int type = dimension.GetInteger(Keys::kType);
   if (!dimension.IsSet(Keys::kValue)) return "?";
-  const VekRawColldouble tolerance = dimension.GetDoubles(Keys::kTolerance);
-  const bool hasTolerance = tolerance.Size() == 2 && (tolerance[1] != 0 || tolerance[2] != 0);
+  const bool hasTolerance = HasTolerance(dimension);
   std::string text = dimension.IsSet(Keys::kText)
                          ? dimension.GetString(Keys::kText).ToStdString()
                          : WriteSize(type, dimension.GetDouble(Keys::kValue), hasTolerance);
   const int count = dimension.GetInteger(Keys::kCount, 1);
   if (count > 1 && (VekDimIsDiameter(type) || VekDimIsRadius(type)))
     text = std::to_string(count) + "\u00D7" + text;
-  return hasTolerance ? text + WriteTolerance(type, tolerance[1], tolerance[2]) : text;
+  if (!hasTolerance) return text;
+  const VekRawColldouble tolerance = dimension.GetDoubles(Keys::kTolerance);
+  return text + WriteTolerance(type, tolerance[1], tolerance[2]);
 }
 
 DimensionText::DimensionText(const VekFields& dimension, double paper)

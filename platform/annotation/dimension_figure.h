@@ -27,6 +27,7 @@ struct DimensionKeys {
   static constexpr char kPosition[] = "Position";  // of the text
   static constexpr char kValue[] = "Value";
   static constexpr char kText[] = "Text";              // instead of the value
+  static constexpr char kTextValue[] = "TextValue";    // the value when that was written
   static constexpr char kThreadText[] = "ThreadText";  // as the thread told it last
   static constexpr char kCount[] = "Count";            // of equal places that it stands for
   static constexpr char kTolerance[] = "Tolerance";
@@ -34,12 +35,17 @@ struct DimensionKeys {
   // Its part is hidden, say: nothing is drawn until the view shows again what is measured.
   static constexpr char kOutOfSight[] = "OutOfSight";
   static constexpr char kPlacedByHand[] = "PlacedByHand";  // it stays there
+  static constexpr char kRepeats[] = "Repeats";  // another one, which is drawn: its view needs it once
 };
 
 // How a drawing shows the constraint.
 VekDrwDimType GetDimensionType(const VekIDimCst_var& constraint);
 // "⌀6.6", "R8", "45°"
 std::string WriteSize(int dimensionType, double value, bool hasTolerance = false);
+
+// A text that names the size, as "⌀35 H7" does, follows it: "⌀40 H7". False when it names another one, or
+// none.
+bool FollowSize(const VekFields& dimension, double value);
 
 // What a dimension says, as wide as it is in the view.
 struct DimensionText {
@@ -71,7 +77,9 @@ struct DimensionPlace {
   bool drawsCircle = false;
   bool isPlacedByHand = false;
   bool isInSight = true;  // written by whoever reads what is measured
-  bool IsDrawn() const { return isComplete && isInSight; }
+  bool repeats = false;   // written by the layout
+  bool IsInSight() const { return isComplete && isInSight; }
+  bool IsDrawn() const { return IsInSight() && !repeats; }
 };
 
 // In the view's coordinates.

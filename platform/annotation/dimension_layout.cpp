@@ -340,9 +340,43 @@ std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view, do
       continue;
     LaidOutDimension dimension(feature, turn, paper);
     const DimensionPlace& place = dimension.place;
-    if (place.IsDrawn() && place.lineFrom.DistanceTo(place.lineTo) > 0) found.push_back(dimension);
+    if (place.IsInSight() && place.lineFrom.DistanceTo(place.lineTo) > 0) found.push_back(dimension);
   }
   return found;
+}
+
+bool TellSameCircle(const LaidOutDimension& one, const LaidOutDimension& other) {
+  constexpr double kSame = 1e-3;  // of the radius
+  const bool isRadius = VekDimIsRadius(one.text.type);
+  if (one.text.type != other.text.type || one.text.text != other.text.text || !one.place.IsOnCircle() ||
+      !other.place.IsOnCircle() || (!isRadius && !VekDimIsDiameter(one.text.type)))
+    return false;
+  const auto getCenter = [&](const DimensionPlace& place) {
+    return isRadius ? place.from : place.from + (place.to - place.from) * 0.5;
+  };
+  const double most = kSame * one.place.from.DistanceTo(one.place.to);
+  return getCenter(one.place).DistanceTo(getCenter(other.place)) < most &&
+         std::abs(one.place.from.DistanceTo(one.place.to) - other.place.from.DistanceTo(other.place.to)) <
+             most;
+}
+
+// Along their axis, a bore from each side of a part is one circle. Of its diameters one is drawn: that which
+// the user moved, or else the first.
+void LeaveOutRepeated(std::vector<LaidOutDimension>& dimensions) {
+  std::vector<const LaidOutDimension*> told;
+  for (const bool isByHand : {true, false})
+    for (LaidOutDimension& one : dimensions) {
+      if (one.place.isPlacedByHand != isByHand) continue;
+      const bool repeats = std::any_of(told.begin(), told.end(), [&](const LaidOutDimension* other) {
+        return TellSameCircle(one, *other);
+      });
+      if (!repeats) told.push_back(&one);
+      if (one.place.repeats == repeats) continue;
+      one.place.repeats = repeats;
+      VekFields(one.feature).SetBoolean(vek::DimensionKeys::kRepeats, repeats);
+      VekDibVisuEventsToolbox::DispatchModify(one.feature);
+    }
+  std::erase_if(dimensions, [](const LaidOutDimension& one) { return one.place.repeats; });
 }
 
 // Whether it runs neither level nor upright on the sheet.
@@ -357,6 +391,7 @@ bool IsSlanted(const DimensionPlace& place) {
 void VekLayOutDimensions(const VekIView_var& view) {
   const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
   std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view, turn, paper);
+  LeaveOutRepeated(dimensions);
   std::erase_if(dimensions, [](const LaidOutDimension& one) { return one.place.isPlacedByHand; });
   if (dimensions.empty()) return;
   std::vector<LaidOutDimension*> lengths, angles, circles;
@@ -411,8 +446,8 @@ static bool EndsAtLine(const VekMathPoint2D& end, const VekMathVector2D& along, 
   const auto& lines = drawn.GetItems();
   return std::any_of(lines.begin(), lines.end(), [&](const VekDrawnLines::Item& line) {
     if (line.kind != VekDrawnLines::kLine) return false;
-    if (isOnExtension(line.from) && isOnExtension(line.to)) return true;
     const VekMathVector2D way = line.to - line.from;
+    if (isOnExtension(line.from) && isOnExtension(line.to)) return way.Norm() > kClose * paper;
     return line.Meets(spot) && (std::abs(way * along) <= kLeadsThere * way.Norm() ||
                                 spot.Contains(line.from) || spot.Contains(line.to));
   });
@@ -440,7 +475,7 @@ bool VekHasDimensionsOfUnseenEdges(const VekIView_var& view) {
   const VekDrawnLines drawn(view, area, own);
   return std::any_of(dimensions.begin(), dimensions.end(), [&](const LaidOutDimension& dimension) {
     const DimensionPlace& place = dimension.place;
-    if (VekDimIsAngle(dimension.text.type) || place.drawsCircle) return false;
+    if (!place.IsDrawn() || VekDimIsAngle(dimension.text.type) || place.drawsCircle) return false;
     if (place.IsOnCircle()) return !IsOnDrawnCircle(place, VekDimIsRadius(dimension.text.type), paper, drawn);
     const VekMathVector2D along = (place.lineTo - place.lineFrom).Normalized();
     return !EndsAtLine(place.from, along, paper, drawn) || !EndsAtLine(place.to, along, paper, drawn);

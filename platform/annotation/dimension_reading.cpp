@@ -282,8 +282,7 @@ static VekMeasure GetLast(const DimensionPlace& place) {
 }
 
 // The line stays in its row, and that across a circle keeps its direction, as does a leader that was moved.
-// False for a part that was turned,
-// and shows a circle where it had sides: no row is left to keep then.
+// False for a part that was turned, and shows a circle where it had sides: no row is left to keep then.
 static bool KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
   if (!last.isComplete || VekDimIsAngle(type)) return true;
   if (IsOnCircle(now) != last.IsOnCircle()) return false;
@@ -378,6 +377,7 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     changed |= FollowThreadText(fields, source.object);
   }
   if (now) {
+    changed |= FollowSize(fields, now->value);
     changed |= KeepMeasure(dimension, *now);
   } else if (fields.IsSet(Keys::kValue)) {
     fields.Unset(Keys::kValue);

@@ -44,12 +44,14 @@ VEK_FEATURE_TYPES(
                     {.name = Keys::kPoints, .kind = VekRealAttribute, .list = true},
                     {.name = Keys::kValue, .kind = VekRealAttribute},
                     {.name = Keys::kText, .kind = VekStringAttribute},
+                    {.name = Keys::kTextValue, .kind = VekRealAttribute},
                     {.name = Keys::kThreadText, .kind = VekStringAttribute},
                     {.name = Keys::kCount, .kind = VekIntegerAttribute},
                     {.name = Keys::kTolerance, .kind = VekRealAttribute, .list = true},
                     {.name = Keys::kDrawsCircle, .kind = VekBooleanAttribute},
                     {.name = Keys::kOutOfSight, .kind = VekBooleanAttribute},
                     {.name = Keys::kPlacedByHand, .kind = VekBooleanAttribute},
+                    {.name = Keys::kRepeats, .kind = VekBooleanAttribute},
                     {.name = kMainFormat, .kind = VekStringAttribute, .value = kNoFormat},
                     {.name = kDualFormat, .kind = VekStringAttribute},
                     {.name = kEarly, .kind = VekComponentAttribute, .made = kEarlyType}},
@@ -163,6 +165,7 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     return vek::DimensionReader(VekIDrwEltInView_var(GetImpl(0))->GetView()).Read(GetImpl(0));
   }
   HRESULT SetText(const VekUnicodeString& text) override {
+    if (Fields().IsSet(Keys::kValue)) Fields().SetDouble(Keys::kTextValue, Fields().GetDouble(Keys::kValue));
     return Changed(Fields().SetString(Keys::kText, text));
   }
   int GetSecondKind() override { return 0; }
@@ -419,11 +422,11 @@ class VekEAnnFactory : public VekIAnnFactory {
     VekIDrwDimDimension_var copy =
         MakeDimension(GetImpl(0), from.GetInteger(Keys::kType), {position[1], position[2]});
     const VekFields to(copy);
-    for (const char* flag : {Keys::kOutOfSight, Keys::kDrawsCircle, Keys::kPlacedByHand})
+    for (const char* flag : {Keys::kOutOfSight, Keys::kDrawsCircle, Keys::kPlacedByHand, Keys::kRepeats})
       if (from.IsSet(flag)) to.SetBoolean(flag, from.GetBoolean(flag));
     for (const char* numbers : {Keys::kPoints, Keys::kShift, Keys::kTolerance})
       if (from.IsSet(numbers)) to.SetDoubles(numbers, from.GetDoubles(numbers));
-    for (const char* number : {Keys::kValue, Keys::kLeader})
+    for (const char* number : {Keys::kValue, Keys::kTextValue, Keys::kLeader})
       if (from.IsSet(number)) to.SetDouble(number, from.GetDouble(number));
     for (const char* text : {Keys::kText, Keys::kThreadText})
       if (from.IsSet(text)) to.SetString(text, from.GetString(text));

@@ -1,6 +1,8 @@
 // Dimensions that views get from the constraints of a part.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "dimensions/dimension_services.h"
 #include "dimensions/generation_engine.h"
 #include "platform/annotation/constraints.h"
@@ -377,6 +379,17 @@ TEST_F(GeneratedDimensions, EndWhereASideWasMilledOff) {
   EXPECT_NEAR(7, getValue(height), 1e-6);
 }
 
+// Whoever draws a slot lets its sketch run out of the part.
+TEST_F(GeneratedDimensions, OfOpenSlotsEndWithThePart) {
+  ExampleSketch profile(part, 8);
+  part.factory->CreatePocket(profile.AddRectangle(35, 10, 60, 20).AddSizes(), 4);
+  UpdateAll();
+  std::multiset<double> sizes;
+  for (const VekIDimCst_var size : VekFields(VekISketch_var(profile)).GetFeatures("Constraints"))
+    sizes.insert(VekIParmAsStored_var(size->GetValueParameter())->GetStoredValue());
+  EXPECT_EQ((std::multiset<double>{10, 15}), sizes);
+}
+
 // Whoever makes a step of a shaft longer may bury the next one.
 TEST_F(GeneratedDimensions, WaitWhileOthersCoverTheirFeature) {
   const auto addStep = [&](double height, double radius) {
@@ -422,6 +435,60 @@ TEST_F(GeneratedDimensions, StayWhereTheyWereMoved) {
   VekFields(hole).SetDouble("Diameter", 12);
   UpdateAll();
   EXPECT_EQ(12, VekFields(Find(top, VekListConstraints(hole)[1])).GetDouble("Value"));
+}
+
+// Whoever wrote a fit behind a size wants it to go on telling the truth.
+TEST_F(GeneratedDimensions, KeepWhatTheUserWroteBesideTheirSize) {
+  const VekISpecObject_var hole = part.factory->CreateHole(part.body, {25, 15, 8}, {0, 0, -1}, 10, 0);
+  UpdateAll();
+  const VekISpecObject_var dimension = Find(top, VekListConstraints(hole)[1]);
+  const struct {
+    const char *before, *after;
+  } cases[] = {{"\u230010 H7", "\u230012.5 H7"},
+               {"10\u00D7\u230010", "10\u00D7\u230012.5"},
+               {"10 reamed", "12.5 reamed"},
+               {"see note 110", "see note 110"}};
+  for (const auto& [before, after] : cases) {
+    VekFields(hole).SetDouble("Diameter", 10);
+    UpdateAll();
+    VekIDrwDimDimensionMdl_var(dimension)->SetText(before);
+    VekFields(hole).SetDouble("Diameter", 12.5);
+    UpdateAll();
+    EXPECT_STREQ(after, VekFields(dimension).GetString("Text").ConvertToChar());
+  }
+}
+
+// Seen along their axis, bores from both sides are one circle.
+TEST_F(GeneratedDimensions, TellTheDiameterOfACircleOnce) {
+  const VekISpecObject_var above = part.factory->CreateHole(part.body, {25, 15, 8}, {0, 0, -1}, 10, 2),
+                           below = part.factory->CreateHole(part.body, {25, 15, 0}, {0, 0, 1}, 10, 2);
+  for (const double diameter : {10, 12, 10}) {
+    VekFields(below).SetDouble("Diameter", diameter);
+    UpdateAll();
+    int drawn = 0;
+    for (const VekISpecObject_var& hole : {above, below})
+      if (const VekISpecObject_var dimension = Find(top, VekListConstraints(hole)[1]))
+        drawn += !VekFields(dimension).GetBoolean("Repeats");
+    EXPECT_EQ(diameter == 10 ? 1 : 2, drawn);
+  }
+}
+
+// From above, a shaft whose side was milled off is less wide than it was turned.
+TEST_F(GeneratedDimensions, GoWhereBothTheirEndsAreDrawn) {
+  const VekMathPlane side({50, 15, 4}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+      tangent({0, 12, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekISketch_var round = part.factory->CreateSketch(part.body, side),
+                       flat = part.factory->CreateSketch(part.body, tangent);
+  const double center[] = {0, 0}, corners[][2] = {{50, -5}, {90, -5}, {90, 15}, {50, 15}};
+  const VekI2DCircle_var circle = VekI2DWFFactory_var(round)->CreateCircle(center, 3);
+  const VekIDimCst_var diameter = VekCreateConstraint(
+      VekISpecObject_var(round), {.type = VekCstCylinder, .first = circle, .isDiameter = true});
+  part.factory->CreatePad(round, 30);
+  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(flat)->CreateLine(corners[i], corners[(i + 1) % 4]);
+  part.factory->CreatePocket(flat, 1);
+  UpdateAll();
+  EXPECT_TRUE(Find(front, diameter));
+  EXPECT_FALSE(Find(top, diameter));
 }
 
 // One of its sides begins above the plate, as the other one does below its surface.
