@@ -61,8 +61,11 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
   const bool isRadius = VekDimIsRadius(dimension.text.type);
   std::vector<DimensionPlace> places, undrawn;
   DimensionPlace place = dimension.place;
-  const VekMathPoint2D center = isRadius ? place.from : place.from + (place.to - place.from) * 0.5;
-  const VekMathVector2D right(center.DistanceTo(place.to), 0);
+  const VekMathPoint2D middle = isRadius ? place.from : place.from + (place.to - place.from) * 0.5;
+  // The last leader left its rounding errors: with them, equal places would take turns at each update.
+  const auto round = [](double value) { return std::round(value * 1e9) / 1e9; };
+  const VekMathPoint2D center(round(middle.GetX()), round(middle.GetY()));
+  const VekMathVector2D right(round(middle.DistanceTo(place.to)), 0);
   place.shift = {};
   const auto addFromBothSides = [&] {
     for (const double side : {1, -1}) {

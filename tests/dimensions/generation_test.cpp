@@ -491,6 +491,28 @@ TEST_F(GeneratedDimensions, GoWhereBothTheirEndsAreDrawn) {
   EXPECT_FALSE(Find(top, diameter));
 }
 
+// Around a stepped pin several places are as good.
+TEST_F(GeneratedDimensions, StayWhereTheyAreWhenSomethingChangesFarOff) {
+  for (const double x : {-90.2, -40.3, 25.3, 90.1})
+    for (const double radius : {10, 6})
+      part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(x, x / 7, radius + x / 100).AddSizes(),
+                              40 - 2 * radius);
+  double farOff = 200;
+  const auto changeSomething = [&] {
+    farOff += 9;
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(farOff, 0, farOff + 5, 5), 8);
+    UpdateAll();
+    std::vector<double> places;
+    for (const VekIDrwDimDimension_var dimension : top->GetDimensions())
+      if (VekDimIsDiameter(dimension->GetType()))
+        for (const double value : VekFields(dimension).GetDoubles("Points"))
+          places.push_back(std::round(value * 1000) / 1000);
+    return places;
+  };
+  const std::vector<double> before = changeSomething();
+  for (int i = 0; i < 4; ++i) EXPECT_EQ(before, changeSomething());
+}
+
 // One of its sides begins above the plate, as the other one does below its surface.
 TEST_F(GeneratedDimensions, TellTheDiameterOfSlantingHoles) {
   const VekISpecObject_var hole =
