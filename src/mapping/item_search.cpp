@@ -223,14 +223,12 @@ Items FindByOperator(const VekIHlrView_var& view, VekGenItemMappingElt2& element
 
 // ---- Pieces of one line ----
 
-static void KeepPieces(Items& items, VekGenItemMappingElt2& element, const VekMathPlane& projection,
-                       const std::vector<VekLinePiece>& alike) {
+static void KeepPieces(Items& items, VekGenItemMappingElt2& element, const VekMathPlane& projection) {
   const std::optional<VekLinePiece> changed = element.GetPiece();
   if (!changed || !items.Size()) return;
   std::vector<Polyline> lines;
   for (const VekIDrawItem_var& item : items) lines.push_back(element.GetAsShownThen(VekReadLine(*item)));
-  const std::vector<bool> continues =
-      changed->FindContinuations(lines, element.GetLineFrame(projection), alike);
+  const std::vector<bool> continues = changed->FindContinuations(lines, element.GetLineFrame(projection));
   Items kept;
   for (int i = 1; i <= items.Size(); ++i)
     if (continues[i - 1]) kept.Append(items[i]);
@@ -253,19 +251,18 @@ static std::optional<FoundItems> FindItemsOfThread(const VekIHlrView_var& view,
   return found;
 }
 
-std::optional<FoundItems> FindDrawItemFromGME(const VekIHlrView_var& view, VekISpecObject* element,
-                                              const std::vector<VekLinePiece>& alike) {
+std::optional<FoundItems> FindDrawItemFromGME(const VekIHlrView_var& view, VekISpecObject* element) {
   if (VekGenItemMappingElt_var older = element) return FindItemsOfThread(view, *older);
-  if (VekGenItemMappingElt2_var light = element) return FindDrawItemFromNewGME(view, *light, alike);
+  if (VekGenItemMappingElt2_var light = element) return FindDrawItemFromNewGME(view, *light);
   return std::nullopt;
 }
 
-std::optional<FoundItems> FindDrawItemFromNewGME(const VekIHlrView_var& view, VekGenItemMappingElt2& element,
-                                                 const std::vector<VekLinePiece>& alike) {
+std::optional<FoundItems> FindDrawItemFromNewGME(const VekIHlrView_var& view,
+                                                 VekGenItemMappingElt2& element) {
   std::optional<FoundItems> found = FindAllPieces(view, element);
   if (!found) return std::nullopt;
   const VekIGenerSpec_var parameters = VekISpecObject_var(view)->GetFather();
-  if (parameters) KeepPieces(found->items, element, parameters->GetProjectionPlane(), alike);
+  if (parameters) KeepPieces(found->items, element, parameters->GetProjectionPlane());
   return found;
 }
 

@@ -11,10 +11,8 @@ struct FoundItems {
   bool isPoint = false;
 };
 
-// Nothing when there is nothing to search by, as in raster views. `alike`: see VekLinePiece.
-std::optional<FoundItems> FindDrawItemFromGME(const VekIHlrView_var& view, VekISpecObject* element,
-                                              const std::vector<VekLinePiece>& alike = {});
-std::optional<FoundItems> FindDrawItemFromNewGME(const VekIHlrView_var& view, VekGenItemMappingElt2& element,
-                                                 const std::vector<VekLinePiece>& alike = {});
+// Nothing when there is nothing to search by, as in raster views.
+std::optional<FoundItems> FindDrawItemFromGME(const VekIHlrView_var& view, VekISpecObject* element);
+std::optional<FoundItems> FindDrawItemFromNewGME(const VekIHlrView_var& view, VekGenItemMappingElt2& element);
 // All that comes from the cells or the operator of the element, whichever piece of it the user changed.
 std::optional<FoundItems> FindAllPieces(const VekIHlrView_var& view, VekGenItemMappingElt2& element);

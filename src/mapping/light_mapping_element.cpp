@@ -1,9 +1,7 @@
 #include "mapping/light_mapping_element.h"
 
 #include <algorithm>
-#include <sstream>
 
-#include "links/link_table.h"
 #include "mapping/outline_side.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/connector_services.h"
@@ -246,25 +244,6 @@ VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection)
   VekLineFrame frame(*cell, placement, projection);
   if (FAILED(IsFromSection())) frame.ExpectOneLine();
   return frame;
-}
-
-std::string VekGenItemMappingElt2::DescribeChange() {
-  GetInfoSpec();
-  VekISpecObject_var viewOperator;
-  int segment = 0;
-  GetGMEOperatorReference(viewOperator);
-  GetGMEOperSegmentNumber(segment);
-  const VekIDftLinkableObject_var place = GetRepOccurrence();
-  std::ostringstream text;
-  text << flags_ << ' ' << GetOutlineSide() << ' ' << (place ? VekHashOfPlace(*place) : 0) << ' '
-       << (viewOperator ? viewOperator->GetImpl(0) : nullptr) << ' ' << segment << ' ' << GetBodyTag();
-  for (unsigned tag : ListCellTags()) text << ' ' << tag;
-  for (VekVisGeomType geometry : {VekGeomObject, VekGeomLines}) {
-    VekVisPropertiesValues values;
-    VekIVisProperties_var(this)->GetPropertiesAtt(values, VekPropertyAll, geometry);
-    text << " | " << values.ToText();
-  }
-  return text.str();
 }
 
 VekLineFrame VekGenItemMappingElt2::GetAreaFrame(const VekMathPlane& projection) {

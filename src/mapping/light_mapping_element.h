@@ -97,8 +97,6 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   // frame.
   std::optional<VekLinePiece> GetPiece() { return VekLinePiece::Read(Fields().GetDoubles("PieceOfLine")); }
   VekLineFrame GetLineFrame(const VekMathPlane& projection);
-  // Equal for pieces of one line that the user changed alike.
-  std::string DescribeChange();
   std::optional<VekAreaPlace> GetAreaPlace() {
     return VekAreaPlace::Read(Fields().GetDoubles("PlaceOfArea"));
   }

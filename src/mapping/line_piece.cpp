@@ -148,7 +148,7 @@ static bool AreInLine(const Pieces& pieces) {
 // What lies behind its neighbours can take nothing from it.
 VekLinePiece::VekLinePiece(const Polyline& own, const std::vector<Polyline>& others,
                            const VekLineFrame& frame)
-    : pieces_{Piece(own, frame)}, frameSize_(frame.GetSize()) {
+    : pieces_{Piece(own, frame)}, edgeLength_(frame.GetEdgeLength()) {
   const Piece changed = pieces_.front();
   std::vector<Piece> row = pieces_;
   for (const Polyline& other : others) row.emplace_back(other, frame);
@@ -171,18 +171,18 @@ VekLinePiece::VekLinePiece(const Polyline& own, const std::vector<Polyline>& oth
       pieces_.push_back(piece);
 }
 
-// The place in the row comes last, then the size of the frame.
+// The place in the row comes last, then the length of the edge.
 std::optional<VekLinePiece> VekLinePiece::Read(const VekRawColldouble& kept) {
-  constexpr int kNumbers = 2 * Piece::kPoints, kOfRow = 2, kOfRowAndFrame = 3;
+  constexpr int kNumbers = 2 * Piece::kPoints, kOfRow = 2, kOfRowAndEdge = 3;
   const int rest = kept.Size() % kNumbers, ofPieces = kept.Size() - rest;
-  if (!ofPieces || (rest && rest != kOfRow && rest != kOfRowAndFrame)) return std::nullopt;
+  if (!ofPieces || (rest && rest != kOfRow && rest != kOfRowAndEdge)) return std::nullopt;
   VekLinePiece read;
   if (rest) {
     if (!(kept[ofPieces + 1] >= 0 && kept[ofPieces + 1] < kept[ofPieces + 2] && kept[ofPieces + 2] < INT_MAX))
       return std::nullopt;
     read.before_ = static_cast<int>(kept[ofPieces + 1]);
     read.count_ = static_cast<int>(kept[ofPieces + 2]);
-    if (rest == kOfRowAndFrame) read.frameSize_ = kept[ofPieces + 3];
+    if (rest == kOfRowAndEdge) read.edgeLength_ = kept[ofPieces + 3];
   }
   for (int i = 0; i < ofPieces; i += kNumbers) {
     Piece& piece = read.pieces_.emplace_back();
@@ -200,60 +200,28 @@ VekRawColldouble VekLinePiece::Write() const {
   if (count_) {
     numbers.Append(before_);
     numbers.Append(count_);
-    numbers.Append(frameSize_);
+    numbers.Append(edgeLength_);
   }
   return numbers;
 }
 
 std::vector<bool> VekLinePiece::FindContinuations(const std::vector<Polyline>& lines,
-                                                  const VekLineFrame& frame,
-                                                  const std::vector<VekLinePiece>& alike) const {
+                                                  const VekLineFrame& frame) const {
   const auto count = std::count_if(lines.begin(), lines.end(),
                                    [](const Polyline& line) { return line.CountSegments() > 0; });
-  bool isSameRow = count_ && count == count_;
+  const bool hasGrown = std::abs(frame.GetEdgeLength() - edgeLength_) > kSame * edgeLength_;
+  const bool keepsItsPlace = count_ && count == count_ && (hasGrown || !edgeLength_);
   std::vector<Piece> row;
   for (const Polyline& line : lines)
-    if (isSameRow && line.CountSegments()) row.emplace_back(line, frame);
-  if (isSameRow) {
+    if (keepsItsPlace && line.CountSegments()) row.emplace_back(line, frame);
+  if (keepsItsPlace)
     std::nth_element(row.begin(), row.begin() + before_, row.end(),
                      [](const Piece& a, const Piece& b) { return a.IsBefore(b); });
-    isSameRow = !HasMoved(lines, row[before_], frame);
-  }
   std::vector<bool> found;
   for (const Polyline& line : lines)
-    found.push_back(!line.CountSegments() || (isSameRow ? Piece(line, frame).IsSame(row[before_])
-                                                        : IsContinuedBy(line, frame, alike)));
+    found.push_back(!line.CountSegments() ||
+                    (keepsItsPlace ? Piece(line, frame).IsSame(row[before_]) : IsContinuedBy(line, frame)));
   return found;
-}
-
-static constexpr int kSamples = 20;
-static std::vector<VekMathPoint2D> Sample(const Polyline& line, const VekLineFrame& frame) {
-  std::vector<VekMathPoint2D> points;
-  for (int i = 0; i < kSamples; ++i)
-    points.push_back(frame.Locate(line.GetPoint(line.GetLength() * (i + 0.5) / kSamples)));
-  return points;
-}
-
-bool VekLinePiece::IsMostOf(const Piece& former, const Polyline& line, const VekLineFrame& frame) const {
-  const std::vector<VekMathPoint2D> points = Sample(line, frame);
-  const auto shared = std::count_if(points.begin(), points.end(), [&](const VekMathPoint2D& point) {
-    return std::all_of(pieces_.begin(), pieces_.end(), [&](const Piece& other) {
-      return former.DistanceTo(point) <= other.DistanceTo(point);
-    });
-  });
-  return 2 * shared > kSamples && 2 * shared * Piece(line, frame).GetLength() > kSamples * former.GetLength();
-}
-
-bool VekLinePiece::HasMoved(const std::vector<Polyline>& lines, const Piece& inItsPlace,
-                            const VekLineFrame& frame) const {
-  const Piece& own = pieces_.front();
-  if (std::abs(frame.GetSize() - frameSize_) > kSame * frameSize_ || own.IsSame(inItsPlace)) return false;
-  return std::any_of(lines.begin(), lines.end(), [&](const Polyline& line) {
-    if (!line.CountSegments()) return false;
-    if (!Piece(line, frame).IsSame(inItsPlace)) return IsMostOf(own, line, frame);
-    return std::any_of(pieces_.begin() + 1, pieces_.end(),
-                       [&](const Piece& other) { return IsMostOf(other, line, frame); });
-  });
 }
 
 bool VekLinePiece::Holds(const VekMathPoint2D& point, const VekLineFrame& frame) const {
@@ -265,15 +233,15 @@ bool VekLinePiece::Holds(const VekMathPoint2D& point, const VekLineFrame& frame)
                       [&](const Piece& other) { return other.DistanceTo(point) < distance - kSame; });
 }
 
-bool VekLinePiece::IsContinuedBy(const Polyline& line, const VekLineFrame& frame,
-                                 const std::vector<VekLinePiece>& alike) const {
-  std::vector<VekMathPoint2D> rest = Sample(line, frame);
-  auto isMostlyHeld = [&] { return 2 * rest.size() <= kSamples; };  // of two halves that joined, both go on
-  std::erase_if(rest, [&](const VekMathPoint2D& point) { return Holds(point, frame); });
-  if (isMostlyHeld() || rest.size() == kSamples) return isMostlyHeld();
-  for (const VekLinePiece& other : alike)
-    std::erase_if(rest, [&](const VekMathPoint2D& point) { return other.Holds(point, frame); });
-  return isMostlyHeld();
+// Of two halves that joined, both go on. A ring has no middle: most of it tells.
+bool VekLinePiece::IsContinuedBy(const Polyline& line, const VekLineFrame& frame) const {
+  constexpr int kSamples = 20;
+  const double length = line.GetLength();
+  auto holds = [&](double at) { return Holds(frame.Locate(line.GetPoint(at)), frame); };
+  if (line.GetPoint(0).DistanceTo(line.GetPoint(length)) > kSame * length) return holds(length / 2);
+  int held = 0;
+  for (int i = 0; i < kSamples; ++i) held += holds(length * i / kSamples);
+  return 2 * held >= kSamples;
 }
 
 // ---- Items ----

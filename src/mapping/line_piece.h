@@ -25,8 +25,8 @@ class VekLineFrame {
   VekMathPoint2D GetPlaceInView(const VekMathPoint2D& located) const {
     return origin_ + (located - VekMathPoint2D()) * size_;
   }
-  bool IsOfEdge() const { return edge_.GetLength() > 0; }
-  double GetSize() const { return IsOfEdge() ? edge_.GetLength() : size_; }
+  double GetEdgeLength() const { return edge_.GetLength(); }  // 0 for other cells
+  bool IsOfEdge() const { return GetEdgeLength() > 0; }
   // All lines of the cell are pieces of one. A face that is cut may get others beside them.
   void ExpectOneLine() { hasOneLine_ = true; }
   bool HasOneLine() const { return hasOneLine_ || IsOfEdge(); }
@@ -42,8 +42,8 @@ class VekLineFrame {
 
 // It is kept as it was when the user changed it, with the pieces next to it, and as one of so many in a row.
 // While there are as many, it keeps its place in the row: a border that parts the line stays where it is
-// while the part grows. Otherwise, or when the border moved along a part that didn't grow, most of what takes
-// its place lies nearer to it than to the others: also when it was parted again, or joined a shorter one.
+// while the part grows. Otherwise, or when the edge didn't grow, a line takes its place whose middle lies
+// nearer to it than to the others: also when it was parted again, or joined others.
 class VekLinePiece {
  public:
   VekLinePiece(const Polyline& own, const std::vector<Polyline>& others, const VekLineFrame& frame);
@@ -60,17 +60,14 @@ class VekLinePiece {
   bool IsSameLine(const std::optional<VekLinePiece>& today) const {
     return !IsInRow() || (today && today->count_ == count_);
   }
-  // Of all lines that are there now: whether each takes the place of this one. Points always do. What joined
-  // is counted together with the `alike`: the pieces of the line that bear the same change, also this one.
-  std::vector<bool> FindContinuations(const std::vector<Polyline>& lines, const VekLineFrame& frame,
-                                      const std::vector<VekLinePiece>& alike = {}) const;
+  // Of all lines that are there now: whether each takes the place of this one. Points always do.
+  std::vector<bool> FindContinuations(const std::vector<Polyline>& lines, const VekLineFrame& frame) const;
   // Keeps the items that do; `read` gives the line of one.
   template <class Item, class Read>
-  void KeepContinuations(std::vector<Item>& items, const VekLineFrame& frame,
-                         const std::vector<VekLinePiece>& alike, Read read) const {
+  void KeepContinuations(std::vector<Item>& items, const VekLineFrame& frame, Read read) const {
     std::vector<Polyline> lines;
     for (const Item& item : items) lines.push_back(read(item));
-    const std::vector<bool> continues = FindContinuations(lines, frame, alike);
+    const std::vector<bool> continues = FindContinuations(lines, frame);
     auto next = continues.begin();
     std::erase_if(items, [&](const Item&) { return !*next++; });
   }
@@ -91,18 +88,13 @@ class VekLinePiece {
   };
 
   VekLinePiece() = default;
-  // Whether the line takes most of the place of `former`, one of the pieces, and little else.
-  bool IsMostOf(const Piece& former, const Polyline& line, const VekLineFrame& frame) const;
-  // Most of it has another place in the row now, or another piece has its place.
-  bool HasMoved(const std::vector<Polyline>& lines, const Piece& inItsPlace, const VekLineFrame& frame) const;
   // Nearer to it than to its neighbours.
   bool Holds(const VekMathPoint2D& point, const VekLineFrame& frame) const;
-  bool IsContinuedBy(const Polyline& line, const VekLineFrame& frame,
-                     const std::vector<VekLinePiece>& alike) const;
+  bool IsContinuedBy(const Polyline& line, const VekLineFrame& frame) const;
 
   std::vector<Piece> pieces_;   // its own comes first
   int before_ = 0, count_ = 0;  // in the row; 0 pieces where there is none, and in older drawings
-  double frameSize_ = 0;        // 0 in older drawings
+  double edgeLength_ = 0;       // 0 of other cells, and in older drawings
 };
 
 // A break moves all that lies behind it: lines and areas are known by where they would lie without one. None

@@ -161,12 +161,14 @@ std::vector<DiscardedBody> VekGenItemMappingTable::ListDiscardedBodies() {
 // ---- Onto the new items ----
 
 HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
-  if (!elements_.GetViewFeature() || !elements_.IsThere()) return S_OK;
+  const VekIHlrView_var view = elements_.GetViewFeature();
+  if (!view || !elements_.IsThere()) return S_OK;
   int answers = 0;
-  if (mode != VekKeepAll && elements_.Read().Size()) {
+  const VekListValVekISpecObject_var elements = elements_.Read();
+  if (mode != VekKeepAll && elements.Size()) {
     areas_.Forget();
-    Reattachment pass(elements_, *this, copier_, areas_, {mode, elementsNeedUpdate_});
-    answers = pass.Update();
+    Reattachment pass(view, *this, copier_, areas_, {mode, elementsNeedUpdate_});
+    answers = pass.Update(elements);
     elementsNeedUpdate_ = false;
     RemoveElements(pass.GetLost());
   }
@@ -175,8 +177,9 @@ HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
 }
 
 HRESULT VekGenItemMappingTable::InternalUpdateWOSubset(const Objects& elements, unsigned mode) {
-  if (!elements_.GetViewFeature()) return E_FAIL;
-  Reattachment pass(elements_, *this, copier_, areas_, {mode, elementsNeedUpdate_});
+  const VekIHlrView_var view = elements_.GetViewFeature();
+  if (!view) return E_FAIL;
+  Reattachment pass(view, *this, copier_, areas_, {mode, elementsNeedUpdate_});
   for (const VekISpecObject_var element : elements) pass.UpdateChosen(element);
   RemoveElements(pass.GetLost());
   DoConnection();

@@ -119,8 +119,7 @@ static void KeepSide(RasterLines::Lines& lines, VekGenItemMappingElt2& element) 
   });
 }
 
-void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element,
-                              const std::vector<VekLinePiece>& alike) const {
+void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element) const {
   const VekIView_var view = VekISpecObject_var(view_)->GetFather();
   const VekIGenerSpec_var parameters = view;
   if (!parameters || lines.empty()) return;
@@ -128,7 +127,7 @@ void RasterLines::KeepChanged(Lines& lines, VekGenItemMappingElt2& element,
   KeepOutlines(lines, element, projection);
   KeepSide(lines, element);
   if (const std::optional<VekLinePiece> changed = element.GetPiece(); changed && !lines.empty())
-    changed->KeepContinuations(lines, element.GetLineFrame(projection), alike, [&](const Line* line) {
+    changed->KeepContinuations(lines, element.GetLineFrame(projection), [&](const Line* line) {
       return element.GetAsShownThen(VekUnbreak(ReadPolyline(line->primitive), view));
     });
 }

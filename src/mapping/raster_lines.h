@@ -25,9 +25,8 @@ class RasterLines {
   // All that come from the cells or the operator of the element.
   Lines Find(VekGenItemMappingElt2& element);
   // Of those the ones that the user changed: one outline of a round face, one side of a breakout, some pieces
-  // of an edge. `alike`: see VekLinePiece.
-  void KeepChanged(Lines& lines, VekGenItemMappingElt2& element,
-                   const std::vector<VekLinePiece>& alike) const;
+  // of an edge.
+  void KeepChanged(Lines& lines, VekGenItemMappingElt2& element) const;
 
  private:
   void List();

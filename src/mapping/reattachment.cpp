@@ -19,10 +19,10 @@ static bool IsOfWholeBody(VekBaseUnknown* element) {
   return light && SUCCEEDED(light->IsABodyFilter());
 }
 
-int Reattachment::Update() {
+int Reattachment::Update(const VekListValVekISpecObject_var& elements) {
   const bool isRaster = SUCCEEDED(view_->IsAResultHRV());
   int answers = 0;
-  for (const VekISpecObject_var& element : elements_.Read())
+  for (const VekISpecObject_var& element : elements)
     if (IsOfArea(element)) {
       UpdateArea(element);
     } else if (IsOfWholeBody(element)) {
@@ -62,20 +62,6 @@ int Reattachment::Revalidate(const VekISpecObject_var& element) {
   return answer;
 }
 
-// ---- Pieces of one line ----
-
-const std::vector<VekLinePiece>& Reattachment::FindAlike(const VekGenItemMappingElt2_var& element) {
-  static const std::vector<VekLinePiece> none;
-  if (!element || !element->GetPiece()) return none;
-  if (piecesByChange_.empty())
-    for (const VekGenItemMappingElt2_var other : elements_.Read())
-      if (const std::optional<VekLinePiece> piece = other ? other->GetPiece() : std::nullopt) {
-        if (options_.looksAtModel) other->ResetCache();
-        piecesByChange_[other->DescribeChange()].push_back(*piece);
-      }
-  return piecesByChange_[element->DescribeChange()];
-}
-
 // ---- Edges and points of an exact result ----
 
 void Reattachment::GiveName(VekIDrawItem& point, const VekGenItemMappingElt2_var& element) const {
@@ -94,7 +80,7 @@ int Reattachment::GMEInternalUpdate(const VekISpecObject_var& element, bool isCh
   }
   const int answer = Revalidate(element);
   if (IsLost(answer)) return answer;
-  const std::optional<FoundItems> found = FindDrawItemFromGME(view_, element, FindAlike(element));
+  const std::optional<FoundItems> found = FindDrawItemFromGME(view_, element);
   if (!found) return answer;
   if (SUCCEEDED(record->IsDeleted())) {
     if (AppliesDeletions())
@@ -134,9 +120,8 @@ void Reattachment::GMEHybridInternalUpdate(const VekISpecObject_var& element) {
   if (items.empty() && SUCCEEDED(record->IsFromHybrid()) && IsGoneFromMesh(cell, source))
     lost_.push_back(element);
   if (const std::optional<VekLinePiece> changed = record->GetPiece())
-    changed->KeepContinuations(items, {}, FindAlike(record), [&](const VekIDrawItem_var& item) {
-      return record->GetAsShownThen(VekReadLine(*item));
-    });
+    changed->KeepContinuations(
+        items, {}, [&](const VekIDrawItem_var& item) { return record->GetAsShownThen(VekReadLine(*item)); });
   for (const VekIDrawItem_var& item : items)
     if (FAILED(record->IsDeleted()))
       copier_.DuplicateProperties(element, item, item->Get2DType() == Drw2DPoint, options_.mode);
@@ -159,7 +144,7 @@ void Reattachment::HrvGMEInternalUpdate(const VekISpecObject_var& element) {
       (body == VekRasterSource::kMesh ? IsGoneFromMesh(cell, place)
                                       : !VekDftRepManagementToolbox::IsFileMissing(place)))
     lost_.push_back(element);
-  rasterLines_.KeepChanged(lines, *record, FindAlike(record));
+  rasterLines_.KeepChanged(lines, *record);
   for (RasterLines::Line* line : lines)
     if (FAILED(record->IsDeleted()))
       copier_.DuplicateHrvProperties(element, line->stabilizer, line->primitive,

@@ -12,18 +12,12 @@ class Reattachment {
     unsigned mode;      // a sum of VekMappingMask
     bool looksAtModel;  // again: else elements stand for what they stood for before
   };
-  Reattachment(const ElementList& elements, VekIGenItemMappingTable& table, const PropertyCopier& copier,
+  Reattachment(const VekIHlrView_var& view, VekIGenItemMappingTable& table, const PropertyCopier& copier,
                ChangedAreas& areas, const Options& options)
-      : elements_(elements),
-        view_(elements.GetViewFeature()),
-        table_(table),
-        copier_(copier),
-        areas_(areas),
-        options_(options),
-        rasterLines_(view_) {}
+      : view_(view), table_(table), copier_(copier), areas_(areas), options_(options), rasterLines_(view) {}
 
   // Other than 0 when some element of an exact view is still attached to the model.
-  int Update();
+  int Update(const VekListValVekISpecObject_var& elements);
   // One that the user chose of an exact view. What the mode leaves out becomes the item's own again, and an
   // element without items goes.
   void UpdateChosen(const VekISpecObject_var& element) { GMEInternalUpdate(element, true); }
@@ -37,20 +31,16 @@ class Reattachment {
   void UpdateArea(const VekISpecObject_var& element);
   // An element that stands for nothing any more joins the lost ones.
   int Revalidate(const VekISpecObject_var& element);
-  // The pieces of its line that bear the same change.
-  const std::vector<VekLinePiece>& FindAlike(const VekGenItemMappingElt2_var& element);
   void GiveName(VekIDrawItem& point, const VekGenItemMappingElt2_var& element) const;
   void RemoveItem(VekBaseUnknown* item) const;
   bool AppliesDeletions() const { return !(options_.mode & VekKeepDeleted); }
 
-  const ElementList& elements_;
   VekIHlrView_var view_;
   VekIGenItemMappingTable& table_;
   const PropertyCopier& copier_;
   ChangedAreas& areas_;
   Options options_;
   RasterLines rasterLines_;
-  std::optional<VekMeshItems> meshItems_;  // listed when first asked for, as are the pieces
-  std::unordered_map<std::string, std::vector<VekLinePiece>> piecesByChange_;
+  std::optional<VekMeshItems> meshItems_;  // listed when first asked for
   std::vector<VekISpecObject_var> lost_;
 };

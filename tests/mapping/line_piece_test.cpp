@@ -4,6 +4,7 @@
 
 #include "host/examples.h"
 #include "mapping/area_place.h"
+#include "platform/features/fields.h"
 
 namespace {
 
@@ -63,16 +64,6 @@ TEST(LinePiece, FindsWhatTakesItsPlace) {
        {Stretch(0, 0.3), Stretch(0.4, 1)},
        {Stretch(0, 0.8), Stretch(0.8, 0.9), Stretch(0.9, 1)},
        {1}},
-      {"long, beside a border that moved",
-       Stretch(0.2, 1),
-       {Stretch(0, 0.1)},
-       {Stretch(0, 0.8), Stretch(0.9, 1)},
-       {0, 1}},
-      {"short, beside a border that moved",
-       Stretch(0, 0.1),
-       {Stretch(0.2, 1)},
-       {Stretch(0, 0.8), Stretch(0.9, 1)},
-       {}},
       {"gone, and others came",
        Stretch(0, 0.1),
        {Stretch(0.9, 1)},
@@ -87,6 +78,37 @@ TEST(LinePiece, FindsWhatTakesItsPlace) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     EXPECT_EQ(FindWhatContinues<VekLinePiece>(c.own, c.others, c.now), c.expected);
+  }
+}
+
+// As many pieces as before tell nothing when something else parts the edge elsewhere.
+TEST(LinePiece, KeepsItsPlaceInTheRowWhileTheEdgeGrows) {
+  ExamplePart plate("Plate");
+  const VekISpecObject_var pad =
+      plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 1, 1), 1);
+  const VekMathPlane front(VekMathPoint(), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0));
+  const auto getFrame = [&](double length) {
+    VekFields(pad).SetDouble("Length", length);
+    plate.Update();
+    VekListPtrVekEdge edges;
+    VekPartServices::PickEdge(plate.body, {0, 0, length / 2})->GetEdges(edges);
+    return VekLineFrame(*edges[1], {}, front);
+  };
+  const struct {
+    const char* name;
+    Polyline own, other;
+    double length;
+    Stretches now;
+    std::vector<bool> expected;
+  } cases[] = {
+      {"grown", Stretch(0, 0.3), Stretch(0.4, 1), 4, {Stretch(0, 0.3), Stretch(0.4, 4)}, {true, false}},
+      {"long", Stretch(0.2, 1), Stretch(0, 0.1), 1, {Stretch(0, 0.8), Stretch(0.9, 1)}, {true, true}},
+      {"short", Stretch(0, 0.1), Stretch(0.2, 1), 1, {Stretch(0, 0.8), Stretch(0.9, 1)}, {false, false}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(VekLinePiece(c.own, {c.other}, getFrame(1)).FindContinuations(c.now, getFrame(c.length)),
+              c.expected);
   }
 }
 
@@ -123,7 +145,7 @@ TEST(AreaPlace, FindsWhatTakesItsPlace) {
     EXPECT_FALSE(VekAreaPlace::Read(damaged));
 }
 
-// The place in the row, the number of pieces in it and the size of the edge come last; older drawings lack
+// The place in the row, the number of pieces in it and the length of the edge come last; older drawings lack
 // them.
 TEST(LinePiece, ReadsWhatIsThere) {
   const VekRawColldouble piece{0, 0, 1, 0, 2, 0};

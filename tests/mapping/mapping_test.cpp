@@ -458,34 +458,66 @@ TEST(Mapping, ChangesOfASharedLineStayOffTheOtherEdgesOfAStack) {
   EXPECT_THAT(shown.Red(), ElementsAre(shown.At({20, 0, 10})));
 }
 
+namespace {
+
 // Another plate, which lies across, covers an edge but for its ends and what its window shows. It goes, and
 // comes back.
+struct CoveredEdge {
+  explicit CoveredEdge(int mode) {
+    plate.factory->CreatePad(
+        ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 30).AddRectangle(17, 12.5, 31, 18.5), 10);
+    plate.Update();
+    Cover(true);
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    shown.Show(plates.root);
+  }
+  void Cover(bool isCovered) const {
+    const VekMathTransformation away(VekMathVector(100, 0, 0)), above(VekMathVector(0, 0, 20)),
+        across(VekPI / 2, {20, 15, 0}, VekMathDirection(0, 0, 1));
+    VekProductServices::SetPosition(plates.second, isCovered ? above * across : away);
+    shown.Update();
+  }
+
+  const VekMathPoint middle{19.5, 30, 10}, pieces[3] = {{2, 30, 10}, middle, {38, 30, 10}};
+  ExamplePart plate{"Plate"};
+  PartTwice plates{plate};
+  DrawingFixture drawing;
+  VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+  ChangedView shown{view};
+};
+
+}  // namespace
+
 TEST(Mapping, ChangesOfALineAreThoseOfAllThatItWasJoinedFrom) {
-  ExamplePart plate("Plate");
-  plate.factory->CreatePad(
-      ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 30).AddRectangle(17, 12.5, 31, 18.5), 10);
-  plate.Update();
-  const VekMathTransformation away(VekMathVector(100, 0, 0)),
-      across = VekMathTransformation(VekMathVector(0, 0, 20)) *
-               VekMathTransformation(VekPI / 2, {20, 15, 0}, VekMathDirection(0, 0, 1));
   for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
-    const DrawingFixture drawing;
-    const PartTwice plates(plate);
-    VekProductServices::SetPosition(plates.second, across);
-    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
-    view->GetGenerSpec()->SetGenerationMode(mode);
-    const ChangedView shown(view, plates.root);
-    const VekMathPoint middle(19.5, 30, 10), pieces[] = {{2, 30, 10}, middle, {38, 30, 10}};
-    for (const VekMathPoint& piece : pieces) ChangedView::Color(shown.At(piece), 255, 0, 0);
-    VekProductServices::SetPosition(plates.second, away);
+    const CoveredEdge edge(mode);
+    const ChangedView& shown = edge.shown;
+    for (const VekMathPoint& piece : edge.pieces) ChangedView::Color(shown.At(piece), 255, 0, 0);
+    edge.Cover(false);
+    EXPECT_THAT(shown.Red(), ElementsAre(shown.At(edge.middle)));
+    ChangedView::Color(shown.At(edge.middle), 0, 0, 255);
     shown.Update();
-    EXPECT_THAT(shown.Red(), ElementsAre(shown.At(middle)));
-    ChangedView::Color(shown.At(middle), 0, 0, 255);
-    shown.Update();
-    VekProductServices::SetPosition(plates.second, across);
-    shown.Update();
+    edge.Cover(true);
     EXPECT_THAT(shown.Red(), ElementsAre());
+  }
+}
+
+// Older drawings keep no place in a row with a piece.
+TEST(Mapping, ChangesOfAWholeLineForgetThePieceThatWasChangedBefore) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const CoveredEdge edge(mode);
+    const ChangedView& shown = edge.shown;
+    ChangedView::Color(shown.At(edge.middle), 0, 0, 255);
+    const VekFields older(shown.Elements()[1]);
+    VekRawColldouble piece = older.GetDoubles("PieceOfLine");
+    while (piece.Size() % 6) piece.RemovePosition(piece.Size());
+    older.SetDoubles("PieceOfLine", piece);
+    edge.Cover(false);
+    ChangedView::Color(shown.At(edge.middle), 255, 0, 0);
+    edge.Cover(true);
+    for (const VekMathPoint& place : edge.pieces) EXPECT_TRUE(shown.Red().Locate(shown.At(place)));
   }
 }
 
@@ -827,13 +859,13 @@ static VekListValVekIDrawItem_var ListFilletLines(const ChangedView& shown) {
   return lines;
 }
 
-// They name no face of the model, and must not: nothing of it lies there.
+// They name no face of the model, and must not: nothing of it lies there. An equal part has others.
 TEST(Mapping, ChangesOfFilletLinesLast) {
   for (const VekFilletRepresentation mode :
        {VekFilletSymbolic, VekFilletOriginalEdges, VekFilletProjectedOriginalEdges}) {
     SCOPED_TRACE(mode);
     const Bracket bracket;
-    const PartInProduct product(bracket);
+    const PartTwice product(bracket, {150, 0, 0});
     const DrawingFixture drawing;
     const double down = std::sqrt(2 / 3.0), side = std::sqrt(0.5), depth = std::sqrt(1 / 6.0);
     const VekIView_var view = drawing.AddView(

@@ -57,6 +57,27 @@ TEST(Outlines, EachKeepsItsChanges) {
   }
 }
 
+// The number that tells its side begins anew there.
+TEST(Outlines, KeepTheirChangesWhenTheirPartTurnsALittle) {
+  ExamplePart pin("Pin");
+  pin.factory->CreatePad(ExampleSketch(pin, 0).AddCircle(0, 0, 5), 20);
+  pin.Update();
+  const PartTwice pins(pin, {50, 0, 0});
+  const DrawingFixture drawing;
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const ChangedView shown(drawing.AddView(100, 100, "View", front), pins.root);
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+    if (const VekMathBox2D box = item->Get2DBox(); box.GetXMin() > 4.9 && box.GetXMax() < 5.1)
+      ChangedView::Color(item, 255, 0, 0);
+  for (const double degrees : {2, -2}) {
+    VekProductServices::SetPosition(pins.first,
+                                    VekMathTransformation(degrees * pi / 180, {}, VekMathDirection(0, 1, 0)));
+    shown.Update();
+    ASSERT_EQ(shown.Red().Size(), 1);
+    EXPECT_GT(shown.Red()[1]->Get2DBox().GetXMin(), 4);
+  }
+}
+
 // The fillet around the boss is cut on its left and on its right.
 TEST(Outlines, SoDoLinesInWhichAFaceIsCut) {
   const Bracket bracket;
