@@ -16,6 +16,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/features/feature.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/math/transformations.h"
 #include "platform/sketch/curves.h"
 
 // ---- Cutting lines ----
@@ -88,11 +89,6 @@ static VekMathPoint2D FindMiddleOfArrows(const DrawnView& parent, const VekMathB
   return middle;
 }
 
-static VekMathVector2D Rotate(const VekMathVector2D& vector, double angle) {
-  const double cosine = std::cos(angle), sine = std::sin(angle);
-  return {vector.GetX() * cosine - vector.GetY() * sine, vector.GetX() * sine + vector.GetY() * cosine};
-}
-
 std::vector<std::vector<VekMathPoint2D>> ListPartsOfMark(const VekISpecObject_var& mark) {
   std::vector<std::vector<VekMathPoint2D>> parts;
   VekDrwProfileCallout* profile = VekFindProfileCallout(mark);
@@ -104,8 +100,8 @@ std::vector<std::vector<VekMathPoint2D>> ListPartsOfMark(const VekISpecObject_va
     if (!arrow) continue;
     if (parts.empty() || VekIDrwSectionCallout_var(mark)) parts.emplace_back();
     std::vector<VekMathPoint2D>& part = parts.back();
-    const VekMathVector2D sight = Rotate({1, 0}, arrow->GetAngle() * VekPI / 180),
-                          corner = Rotate(sight, VekPI / 2) * (profile->GetCornerLength() / 2 / scale);
+    const VekMathVector2D sight = VekTurn({1, 0}, arrow->GetAngle() * VekPI / 180),
+                          corner = VekTurn(sight, VekPI / 2) * (profile->GetCornerLength() / 2 / scale);
     const VekMathPoint2D onProfile = FindEndOnProfile(*arrow, isAttached);
     part.insert(part.end(), {onProfile - corner, onProfile + corner,
                              onProfile + sight * ((isAttached ? -1 : 1) * arrow->GetLength() / scale)});
@@ -121,7 +117,7 @@ std::vector<std::vector<VekMathPoint2D>> ListPartsOfMark(const VekISpecObject_va
 static VekMathPoint2D KeepOffMarks(VekMathPoint2D center, const VekMathVector2D& sight, double scale,
                                    const VekIView_var& parent, const VekISpecObject_var& feature) {
   constexpr double kLetter = 8, kArrow = 10, kApart = 4;
-  const VekMathVector2D along = Rotate(sight, VekPI / 2);
+  const VekMathVector2D along = VekTurn(sight, VekPI / 2);
   const VekMathBox2D own({-kArrow - kApart, -kBetweenArrows / 2 - kLetter},
                          {kApart, kBetweenArrows / 2 + kLetter});
   std::vector<std::vector<VekMathPoint2D>> others;
@@ -157,8 +153,8 @@ void StandBefore(const DrawnView& parent, const VekMathBox2D& outline, const Vek
   parent.view->GetAngle(angle);
   const VekMathPoint2D origin,
       middle = FindMiddleOfArrows(parent, outline, scale),
-      side = GetNearSide(outline, middle, Rotate(sight, angle)),
-      before = origin + Rotate(side - origin, -angle) - sight * (kBeforeOutline / scale),
+      side = GetNearSide(outline, middle, VekTurn(sight, angle)),
+      before = origin + VekTurn(side - origin, -angle) - sight * (kBeforeOutline / scale),
       center = KeepOffMarks(before, sight, scale, VekIView_var(parent.view), feature);
   double ends[2][2];
   VekI2DLine_var line = lines[1];
@@ -272,7 +268,7 @@ static void FindRoomForTitle(const VekIDftView_var& view, const VekIDrwText_var&
   box.Inflate(kRoom / scale);
   VekDrawnLines drawn(view, area, leftOut);
   const auto isFree = [&](const VekMathVector2D& way) {
-    const VekMathVector2D move = Rotate(way * (1 / scale), -angle);
+    const VekMathVector2D move = VekTurn(way * (1 / scale), -angle);
     return drawn.IsFree({box.GetLow() + move, box.GetHigh() + move});
   };
   VekMathVector2D start;
@@ -280,7 +276,7 @@ static void FindRoomForTitle(const VekIDftView_var& view, const VekIDrwText_var&
   drawn.KeepWithin(room.GetRoomOf(view, onSheet));
   for (const VekMathVector2D& way : ListPlacesOfTitle()) {
     if (!isFree(start + way)) continue;
-    const VekMathVector2D move = Rotate((start + way) * (1 / scale), -angle);
+    const VekMathVector2D move = VekTurn((start + way) * (1 / scale), -angle);
     if (move.Norm() > 0) title->SetPosition(x + move.GetX(), y + move.GetY());
     return;
   }

@@ -9,6 +9,7 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
+#include "platform/math/transformations.h"
 #include "view_result/synchro_monitor.h"
 
 double ViewPlaces::GetScale() const {
@@ -50,11 +51,8 @@ static VekMathBox2D Turn(const DrawnView& view, const std::vector<VekMathPoint2D
   double angle = 0;
   view.view->GetAngle(angle);
   VekMathBox2D turned;
-  for (const VekMathPoint2D& point : points) {
-    const VekMathVector2D from = point - around;
-    turned.AddPoint({from.GetX() * std::cos(angle) - from.GetY() * std::sin(angle),
-                     from.GetX() * std::sin(angle) + from.GetY() * std::cos(angle)});
-  }
+  for (const VekMathPoint2D& point : points)
+    turned.AddPoint(VekMathPoint2D() + VekTurn(point - around, angle));
   return turned;
 }
 

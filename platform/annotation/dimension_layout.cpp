@@ -15,6 +15,7 @@
 #include "platform/drafting/letter_room.h"
 #include "platform/drafting/shown_points.h"
 #include "platform/drafting/views.h"
+#include "platform/math/transformations.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/events.h"
 
@@ -26,11 +27,6 @@ using vek::LaidOutDimension;
 namespace {
 
 constexpr double kRoom = 0.8;  // around a text, in millimetres on paper
-
-VekMathVector2D Turn(const VekMathVector2D& way, double angle) {
-  const double cosine = std::cos(angle), sine = std::sin(angle);
-  return {way.GetX() * cosine - way.GetY() * sine, way.GetX() * sine + way.GetY() * cosine};
-}
 
 // ---- Circles: a leader to where their text has room ----
 
@@ -50,8 +46,8 @@ bool IsDrawn(const VekMathPoint2D& point, double paper, const VekDrawnLines& dra
 bool IsCircleDrawn(const VekMathPoint2D& center, const VekMathVector2D& reach, double paper,
                    const VekDrawnLines& drawn) {
   constexpr double kBeside = 7.5 * VekPI / 180;
-  return IsDrawn(center + reach, paper, drawn) && IsDrawn(center + Turn(reach, kBeside), paper, drawn) &&
-         IsDrawn(center + Turn(reach, -kBeside), paper, drawn);
+  return IsDrawn(center + reach, paper, drawn) && IsDrawn(center + VekTurn(reach, kBeside), paper, drawn) &&
+         IsDrawn(center + VekTurn(reach, -kBeside), paper, drawn);
 }
 
 // A leader touches a circle from outside, where it is drawn if it is, and the arc of a radius from either
@@ -76,7 +72,7 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension, doubl
   for (const double first : {45, 60, 30, 75, 15})
     for (const double degrees : {first, 180 - first, first + 180, 360 - first}) {
       const auto reachTo = [&](double onSheet) {
-        return Turn(right, onSheet * VekPI / 180 - dimension.place.turn);
+        return VekTurn(right, onSheet * VekPI / 180 - dimension.place.turn);
       };
       const VekMathVector2D reach = reachTo(degrees);
       place.to = place.lineTo = center + reach;
@@ -319,13 +315,13 @@ vek::ViewOutline GetOutline(const VekIView_var& view, double turn, bool needsPoi
   if (turn != 0 || needsPoints) outline.points = ListPoints(*generated);
   if (turn != 0)
     for (const VekMathPoint2D& point : outline.points)
-      box.AddPoint(VekMathPoint2D() + Turn(point - VekMathPoint2D(), turn));
+      box.AddPoint(VekMathPoint2D() + VekTurn(point - VekMathPoint2D(), turn));
   if (box.IsEmpty()) generated->GetBox2D(&box);
   if (box.IsEmpty()) return outline;
   const VekMathPoint2D corners[] = {
       box.GetLow(), {box.GetXMax(), box.GetYMin()}, box.GetHigh(), {box.GetXMin(), box.GetYMax()}};
   for (const VekMathPoint2D& corner : corners)
-    outline.corners.push_back(VekMathPoint2D() + Turn(corner - VekMathPoint2D(), -turn));
+    outline.corners.push_back(VekMathPoint2D() + VekTurn(corner - VekMathPoint2D(), -turn));
   return outline;
 }
 
@@ -508,7 +504,7 @@ bool VekDrawnEnds::AreThereFor(const VekDimMath& math, const VekMathTransformati
     constexpr int kStep = 15;
     const VekMathVector2D reach = (shown[1] - shown[0]) * 0.5;
     const auto isDrawn = [&](int degrees) {
-      return IsCircleDrawn(shown[0] + reach, Turn(reach, degrees * VekPI / 180), paper_, *drawn_);
+      return IsCircleDrawn(shown[0] + reach, VekTurn(reach, degrees * VekPI / 180), paper_, *drawn_);
     };
     for (int degrees = 0; degrees < 360; degrees += kStep)
       if (isDrawn(degrees) && isDrawn(degrees + kStep)) return true;

@@ -188,6 +188,11 @@ class VekMathTransformation2D {
   VekMathVector2D translation_;
 };
 
+// Counter-clockwise, by an angle in radians.
+inline VekMathVector2D VekTurn(const VekMathVector2D& vector, double angle) {
+  return VekMathTransformation2D(angle, {}) * vector;
+}
+
 // Placement of a representation: three axes in single precision, and an origin in double, as a part may stand
 // kilometres away. Here `A * B` applies A first.
 class Vek4x4Matrix {
@@ -313,19 +318,6 @@ using VekListPtrVekMathLine = VekListPtr<VekMathLine>;
 using VekListPtrVekMathPoint2D = VekListPtr<VekMathPoint2D>;
 using VekListValVekMathPoint = VekListVal<VekMathPoint>;
 using VekListValVekMathPoint2D = VekListVal<VekMathPoint2D>;
-
-// Inside a polygon, whichever way it turns; its last point leads back to the first. On the boundary either
-// answer is possible.
-inline bool VekIsInPolygon(const VekMathPoint2D& point, const VekListValVekMathPoint2D& polygon) {
-  bool inside = false;
-  for (int i = 1, last = polygon.Size(); i <= polygon.Size(); last = i++) {
-    const VekMathPoint2D &a = polygon[last], &b = polygon[i];
-    if ((a.GetY() > point.GetY()) == (b.GetY() > point.GetY())) continue;
-    const double ratio = (point.GetY() - a.GetY()) / (b.GetY() - a.GetY());
-    if (point.GetX() < a.GetX() + ratio * (b.GetX() - a.GetX())) inside = !inside;
-  }
-  return inside;
-}
 
 // Thrown when a computation runs out of memory.
 class VekMathInNoMoreMemory : public VekError {

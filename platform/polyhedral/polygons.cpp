@@ -1,10 +1,12 @@
 #include "platform/polyhedral/polygons.h"
 
 #include <algorithm>
+#include <ranges>
 #include <unordered_map>
 #include <utility>
 
 #include "platform/geometry/triangulation.h"
+#include "platform/math/polygons.h"
 #include "platform/polyhedral/mesh.h"
 
 namespace vek::mesh {
@@ -20,17 +22,6 @@ double AreaOf(const Loop& loop, const std::vector<VekMathPoint2D>& places) {
   for (std::size_t i = 0; i < loop.size(); ++i)
     twice += (places[loop[i]] - places[loop[0]]) ^ (places[loop[(i + 1) % loop.size()]] - places[loop[0]]);
   return twice / 2;
-}
-
-bool IsInside(const VekMathPoint2D& point, const Loop& loop, const std::vector<VekMathPoint2D>& places) {
-  bool inside = false;
-  for (std::size_t i = 0; i < loop.size(); ++i) {
-    const VekMathPoint2D &a = places[loop[i]], &b = places[loop[(i + 1) % loop.size()]];
-    if ((a.GetY() > point.GetY()) != (b.GetY() > point.GetY()) &&
-        point.GetX() < a.GetX() + (point.GetY() - a.GetY()) / (b.GetY() - a.GetY()) * (b.GetX() - a.GetX()))
-      inside = !inside;
-  }
-  return inside;
 }
 
 // An outer loop and its holes.
@@ -52,10 +43,11 @@ std::vector<Area> FindAreas(const std::vector<Loop>& loops, const std::vector<Ve
   }
   // A hole belongs to the smallest area around it.
   std::sort(areas.begin(), areas.end(), [](const Area& a, const Area& b) { return a.size < b.size; });
+  const auto place = [&](int corner) { return places[corner]; };
   for (const Loop* hole : holes) {
     const VekMathPoint2D inside = places[(*hole)[0]] + (places[(*hole)[1]] - places[(*hole)[0]]) * 0.5;
     const auto around = std::find_if(areas.begin(), areas.end(), [&](const Area& area) {
-      return IsInside(inside, *area.loops.front(), places);
+      return VekIsInPolygon(inside, *area.loops.front() | std::views::transform(place));
     });
     if (around != areas.end()) around->loops.push_back(hole);
   }

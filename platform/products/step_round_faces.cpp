@@ -31,6 +31,8 @@
 #include <numbers>
 #include <vector>
 
+#include "platform/math/polygons.h"
+
 namespace vek::step {
 
 namespace {
@@ -227,12 +229,13 @@ class RoundLoop {
 
   // By whole turns, into the other one. False when it lies outside.
   bool MoveInto(const RoundLoop& outer) {
-    const std::vector<gp_Pnt2d> border = outer.ListPoints();
+    std::vector<VekMathPoint2D> border;
+    for (const gp_Pnt2d& point : outer.ListPoints()) border.emplace_back(point.X(), point.Y());
     const gp_Pnt2d point = ways_.front().At(0.5);
     for (int i = -2; i <= 2; ++i) {
       for (int j = -2; j <= 2; ++j) {
         const double x = i * surface_.X().turn, y = j * surface_.Y().turn;
-        if (!IsInside(border, {point.X() + x, point.Y() + y})) continue;
+        if (!VekIsInPolygon({point.X() + x, point.Y() + y}, border)) continue;
         Move(x, y);
         return true;
       }
@@ -347,7 +350,8 @@ class RoundLoop {
     double angle =
         isAtPole ? pole * (next.At(0).XY() - last.At(1).XY()) : next.Leave().Angle(last.Arrive().Reversed());
     if (wire_.Orientation() == TopAbs_REVERSED) angle = -angle;
-    const Direction around = isAtPole ? (pole.X() != 0 ? surface_.X() : surface_.Y()) : Direction{kTurn};
+    Direction around{kTurn};
+    if (isAtPole) around = pole.X() != 0 ? surface_.X() : surface_.Y();
     angle = std::remainder(angle, around.turn);
     return angle < around.gap ? angle + around.turn : angle;
   }
@@ -411,17 +415,6 @@ class RoundLoop {
     for (const Way& way : ways_)
       for (int i = 0; i < kPieces; ++i) points.push_back(way.At(double(i) / kPieces));
     return points;
-  }
-
-  static bool IsInside(const std::vector<gp_Pnt2d>& border, const gp_Pnt2d& point) {
-    bool isInside = false;
-    for (std::size_t i = 0; i < border.size(); ++i) {
-      const gp_Pnt2d &a = border[i], &b = border[(i + 1) % border.size()];
-      if ((a.Y() > point.Y()) != (b.Y() > point.Y()) &&
-          point.X() < a.X() + (b.X() - a.X()) * (point.Y() - a.Y()) / (b.Y() - a.Y()))
-        isInside = !isInside;
-    }
-    return isInside;
   }
 
   // A seam has a curve for each of its two directions.

@@ -13,6 +13,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/features/services.h"
+#include "platform/math/transformations.h"
 #include "platform/runtime/scripting.h"
 #include "startup/switches.h"
 #include "view_spec/section_profile.h"
@@ -34,8 +35,7 @@ VekMathPoint2D ReferenceView::FindPlaceInLine(const VekMathPoint2D& wish,
   placed->GetAngle(angle);
   const VekMathPoint2D own(x, y);
   // The view may be turned on its sheet.
-  const VekMathDirection2D line(direction.GetX() * std::cos(angle) - direction.GetY() * std::sin(angle),
-                                direction.GetX() * std::sin(angle) + direction.GetY() * std::cos(angle));
+  const VekMathDirection2D line = VekTurn(direction, angle);
   return own + line * ((wish - own) * line);
 }
 

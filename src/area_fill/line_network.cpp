@@ -6,6 +6,8 @@
 #include <limits>
 #include <optional>
 
+#include "platform/math/polygons.h"
+
 namespace {
 
 using vek::hlr::Box;
@@ -86,10 +88,8 @@ AreaGraphCleaner::AreaGraphCleaner(const std::vector<PlanarLine>& lines, double 
 
 // The nearest place on the stroke; its ends are taken as they are.
 Cut AreaProjectPointOnEdge(const VekMathPoint2D& point, const Stroke& stroke, int number) {
-  const VekMathVector2D along = stroke.to - stroke.from;
-  const double square = along.SquareNorm();
-  const double at = square > 0 ? std::clamp((point - stroke.from) * along / square, 0.0, 1.0) : 0;
-  return {number, at, at == 1 ? stroke.to : stroke.from + along * at};
+  const double at = VekFindNearestShare(point, stroke.from, stroke.to);
+  return {number, at, at == 1 ? stroke.to : stroke.from + (stroke.to - stroke.from) * at};
 }
 
 std::vector<AreaGraphCleaner::Neighbour> AreaGraphCleaner::FindNeighbours(const VekMathPoint2D& end,

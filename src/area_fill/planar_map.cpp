@@ -1,6 +1,7 @@
 #include "area_fill/planar_map.h"
 
 #include "area_fill/network_regions.h"
+#include "platform/math/polygons.h"
 
 namespace {
 
@@ -100,11 +101,9 @@ std::vector<Span> FindSpans(const PlanarRegion& region, bool isLevel, double at)
 double FindRoom(const PlanarRegion& region, const VekMathPoint2D& point) {
   double nearest = VekMathInfinite;
   auto measure = [&](const std::vector<VekMathPoint2D>& loop) {
-    for (std::size_t i = 0; i < loop.size(); ++i) {
-      const VekMathVector2D along = loop[(i + 1) % loop.size()] - loop[i];
-      const double part = std::clamp((point - loop[i]) * along / along.SquareNorm(), 0.0, 1.0);
-      nearest = std::min(nearest, point.SquareDistanceTo(loop[i] + along * part));
-    }
+    for (std::size_t i = 0; i < loop.size(); ++i)
+      nearest = std::min(nearest, point.SquareDistanceTo(
+                                      VekFindNearestOnSegment(point, loop[i], loop[(i + 1) % loop.size()])));
   };
   measure(region.outline);
   for (const auto& hole : region.holes) measure(hole);
@@ -267,12 +266,6 @@ std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, doub
 
 bool AreaTestInternalToFace(const VekMathPoint2D& point, std::span<const std::vector<VekMathPoint2D>> loops) {
   bool isInside = false;
-  for (const std::vector<VekMathPoint2D>& loop : loops)
-    for (std::size_t i = 0; i < loop.size(); ++i) {
-      const VekMathPoint2D &a = loop[i], &b = loop[(i + 1) % loop.size()];
-      if ((a.GetY() > point.GetY()) != (b.GetY() > point.GetY()) &&
-          point.GetX() < a.GetX() + (point.GetY() - a.GetY()) * (b.GetX() - a.GetX()) / (b.GetY() - a.GetY()))
-        isInside = !isInside;
-    }
+  for (const std::vector<VekMathPoint2D>& loop : loops) isInside ^= VekIsInPolygon(point, loop);
   return isInside;
 }

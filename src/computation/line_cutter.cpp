@@ -4,6 +4,7 @@
 
 #include "platform/geometry/measures.h"
 #include "platform/geometry/operators.h"
+#include "platform/math/polygons.h"
 #include "platform/sketch/curves.h"
 
 // What is nearer to a border lies on it; shorter pieces are none.
@@ -55,14 +56,8 @@ static void ForEachSide(const ViewRegion& region, Act act) {
     act(region.corners[i], region.corners[(i + 1) % region.corners.size()]);
 }
 
-static VekMathPoint2D FindNearest(const VekMathPoint2D& point, const VekMathPoint2D& from,
-                                  const VekMathPoint2D& to) {
-  const VekMathVector2D along = to - from;
-  const double at = along.SquareNorm() > 0 ? (point - from) * along / along.SquareNorm() : 0;
-  return from + along * std::clamp(at, 0.0, 1.0);
-}
 static double GetDistance(const VekMathPoint2D& point, const VekMathPoint2D& from, const VekMathPoint2D& to) {
-  return point.DistanceTo(FindNearest(point, from, to));
+  return point.DistanceTo(VekFindNearestOnSegment(point, from, to));
 }
 
 static bool IsOnBorder(const ViewRegion& region, const VekMathPoint2D& point) {
@@ -113,7 +108,7 @@ void LineCutter::PutOnSides(Points& line, double near) const {
         if (PassesThrough(line, i, along)) continue;  // or a circle would be none any more
         const VekMathPoint2D inLine = from + along * ((line[i] - from) * along);
         if (isOn(i))
-          line[i] = FindNearest(line[i], from, to);
+          line[i] = VekFindNearestOnSegment(line[i], from, to);
         else if (line[i].DistanceTo(inLine) < near && (isOn(i - 1) || isOn(i + 1)))
           line[i] = inLine;
       }
@@ -187,11 +182,7 @@ static bool IsFarFrom(VekPCurve& side, VekPCurve& curve) {
   auto* circle = dynamic_cast<VekPCircle*>(&curve);
   auto* line = dynamic_cast<VekPLine*>(&side);
   if (!circle || !line) return false;
-  const VekMathPoint2D center = circle->GetCenter(), from = line->GetStart(), to = line->GetEnd();
-  const VekMathVector2D along = to - from;
-  const double length = along.SquareNorm();
-  const double at = length > 0 ? std::clamp((center - from) * along / length, 0.0, 1.0) : 0;
-  return center.DistanceTo(from + along * at) > circle->GetRadius() + kNear;
+  return GetDistance(circle->GetCenter(), line->GetStart(), line->GetEnd()) > circle->GetRadius() + kNear;
 }
 
 void LineCutter::AddCrossings(VekPCurve& curve, std::vector<double>& crossings) {
@@ -356,19 +347,10 @@ std::vector<std::vector<LineCutter::Points>> LineCutter::CutArea(const std::vect
   std::vector<PlanarLine> lines;
   for (const Points& contour : contours) lines.push_back({contour, 0, true});
   for (const Border& border : borders_) lines.push_back({TraceRegion(border.region), 1, true});
-  auto isInArea = [&](const VekMathPoint2D& point) {
-    bool isInside = false;
-    for (const Points& contour : contours) {
-      VekListValVekMathPoint2D polygon;
-      for (const VekMathPoint2D& corner : contour) polygon.Append(corner);
-      isInside ^= VekIsInPolygon(point, polygon);
-    }
-    return isInside;
-  };
   std::vector<std::vector<Points>> pieces;
   for (PlanarRegion& region : FindRegions(lines, kNear)) {
     const VekMathPoint2D inside = AreaPositionPointFace(region);
-    if (!isInArea(inside) || !Keeps(inside)) continue;
+    if (!AreaTestInternalToFace(inside, contours) || !Keeps(inside)) continue;
     std::vector<Points>& piece = pieces.emplace_back();
     piece.push_back(std::move(region.outline));
     for (Points& hole : region.holes) piece.push_back(std::move(hole));

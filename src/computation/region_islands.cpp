@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/hidden_line/box_tree.h"
+#include "platform/math/polygons.h"
 
 using vek::hlr::Box;
 using vek::hlr::BoxTree;
@@ -95,13 +96,6 @@ std::vector<int> NumberIslands(const std::vector<PlanarLine>& lines, double tole
 
 // ---- Gaps ----
 
-VekMathPoint2D FindNearestOn(const Segment& segment, const VekMathPoint2D& point) {
-  const VekMathVector2D along = segment.to - segment.from;
-  const double square = along.SquareNorm();
-  const double at = square > 0 ? std::clamp((point - segment.from) * along / square, 0.0, 1.0) : 0;
-  return segment.from + along * at;
-}
-
 class GapFinder {
  public:
   GapFinder(const std::vector<PlanarLine>& lines, double widest)
@@ -124,7 +118,7 @@ class GapFinder {
                  [&](int other) {
                    if (other == line) return false;
                    for (const Segment& segment : ListSegments(lines_[other], around))
-                     consider(FindNearestOn(segment, end));
+                     consider(VekFindNearestOnSegment(end, segment.from, segment.to));
                    return least == 0;
                  });
     return nearest;

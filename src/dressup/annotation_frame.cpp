@@ -4,6 +4,7 @@
 
 #include "dressup/annotation_duplicator.h"
 #include "platform/annotation/texts.h"
+#include "platform/math/transformations.h"
 #include "platform/sketch/sketches.h"
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/representations.h"
@@ -11,8 +12,7 @@
 using Duplicator = VekDrwADSRDuplicatorImpl;
 
 static VekMathVector2D Turn(const VekMathVector2D& vector, double degrees) {
-  const double angle = degrees * VekPI / 180, c = std::cos(angle), s = std::sin(angle);
-  return {vector.GetX() * c - vector.GetY() * s, vector.GetX() * s + vector.GetY() * c};
+  return VekTurn(vector, degrees * VekPI / 180);
 }
 
 HRESULT Duplicator::FitPair(const VekBaseUnknown_var& text, const VekI2DDitto_var& ditto, bool movesText,

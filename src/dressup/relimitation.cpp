@@ -1,10 +1,12 @@
 // Which points of a symbolic representation the operators of a view leave, and where.
 #include <algorithm>
+#include <array>
 
 #include "dressup/symbolic_rep.h"
 #include "interfaces/view_request.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/shown_points.h"
+#include "platform/math/polygons.h"
 #include "platform/sketch/sketches.h"
 
 namespace {
@@ -189,7 +191,7 @@ bool PointRelimiter::IsKeptBySection(VekMathPoint2D& point, const VekMathPoint* 
   for (const SectionSegment& segment : profile.segments) {
     const VekMathPoint2D start = see(segment.start), end = see(segment.end);
     const VekMathVector2D depth = behind(segment.sight);
-    if (!VekIsInPolygon(see(tested), {start, end, end + depth, start + depth})) continue;
+    if (!VekIsInPolygon(see(tested), std::array{start, end, end + depth, start + depth})) continue;
     VekDftGenCoordConvertor(view_).SpaceToView(segment.unfolding * tested, point);
     return true;
   }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/math/polygons.h"
+
 Polyline::Polyline(std::vector<VekMathPoint2D> points, Kind kind) : points_(std::move(points)), kind_(kind) {
   const int count = static_cast<int>(points_.size());
   int segments = count - 1;
@@ -46,10 +48,7 @@ VekMathDirection2D Polyline::GetDirection(double length) const {
 }
 
 VekMathPoint2D Polyline::Segment::FindNearest(const VekMathPoint2D& point) const {
-  const VekMathVector2D along = to - from;
-  const double square = along.SquareNorm();
-  const double share = square > 0 ? std::clamp((point - from) * along / square, 0.0, 1.0) : 0;
-  return from + along * share;
+  return VekFindNearestOnSegment(point, from, to);
 }
 
 std::optional<Polyline::Foot> Polyline::Project(const VekMathPoint2D& point, int first) const {

@@ -9,15 +9,14 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/math/polygons.h"
 #include "platform/sketch/planes.h"
 
 // ---- Regions ----
 
 bool ViewRegion::Keeps(const VekMathPoint2D& point) const {
   if (IsEmpty()) return true;
-  VekListValVekMathPoint2D polygon;
-  for (const VekMathPoint2D& corner : corners) polygon.Append(corner);
-  const bool isInside = IsCircle() ? point.DistanceTo(center) <= radius : VekIsInPolygon(point, polygon);
+  const bool isInside = IsCircle() ? point.DistanceTo(center) <= radius : VekIsInPolygon(point, corners);
   return isInside == (stays == kInside);
 }
 

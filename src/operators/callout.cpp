@@ -7,6 +7,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/math/transformations.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/objects.h"
 #include "startup/traces.h"
@@ -193,21 +194,16 @@ void VekDrwCallout::PositionTextForSectionAndAuxiliary(const VekIDrwText_var& te
   trace("fin");
 }
 
-static VekMathVector2D Turn(const VekMathVector2D& vector, double angle) {
-  const double cosine = std::cos(angle), sine = std::sin(angle);
-  return {vector.GetX() * cosine - vector.GetY() * sine, vector.GetX() * sine + vector.GetY() * cosine};
-}
-
 VekMathPoint2D VekDrwCallout::MoveTextWithArrow(const ArrowPlace& former, const ArrowPlace& now,
                                                 const VekMathPoint2D& point) {
   constexpr double kDegree = VekPI / 180;
-  const VekMathDirection2D before = Turn({1, 0}, former.angle * kDegree),
-                           arrow = Turn({1, 0}, now.angle * kDegree);
+  const VekMathDirection2D before = VekTurn({1, 0}, former.angle * kDegree),
+                           arrow = VekTurn({1, 0}, now.angle * kDegree);
   const VekMathVector2D offset = point - former.onProfile;
   // An arrow that turned round stands on the other side of the profile.
   if (before.IsParallel(arrow))
     return now.onProfile + (before * arrow > 0 ? offset : offset - arrow * (2 * (offset * arrow)));
-  const VekMathPoint2D moved = now.onProfile + Turn(offset, before.GetAngleTo(arrow));
+  const VekMathPoint2D moved = now.onProfile + VekTurn(offset, before.GetAngleTo(arrow));
   // Letters stand above their arrows.
   const VekMathLine2D line(now.onProfile, arrow);
   const double below = line.Project(moved).GetY() - moved.GetY();
