@@ -5,7 +5,6 @@
 #include "platform/features/storage.h"
 #include "platform/features/undo.h"
 #include "platform/runtime/bytes.h"
-#include "platform/runtime/document_file.h"
 
 using vek::Attribute;
 using vek::AttributeKey;
@@ -272,7 +271,8 @@ class FeatureWriter {
     VekDocument* target = own ? own->FindLinkedDocument(link.document, link.path, false) : nullptr;
     // Parts may come from a client application, which makes them anew each time. Products don't.
     if (target && target != own && target->GetPath().IsEmpty() && link.documentType == "VekProduct")
-      if (const VekIAlias_var object = vek::FindTarget(*target, link)) NoteLackOfFile(object->GetAlias());
+      if (const VekIAlias_var object = vek::FindTarget(*target, link))
+        own->NoteLackOfFile(object->GetAlias());
     out_.Text(link.document);
     out_.Text(link.documentType);
     out_.Text(target ? target->GetPath().ToStdString() : link.path);

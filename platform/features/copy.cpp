@@ -145,7 +145,7 @@ namespace {
 // name, which outlives its document here.
 struct Clipboard {
   VekFeatureContainer_var container;
-  VekUnicodeString sourceDocument;
+  VekBaseUnknown_WR source;  // their document
   VekIContainer_var geometry;
 };
 Clipboard& TheClipboard() {
@@ -204,11 +204,8 @@ void TakeBack(const AllCopied& copies) {
 
 }  // namespace
 
-static VekUnicodeString IdentifierOf(VekDocument* document) {
-  return document ? document->GetIdentifier() : VekUnicodeString();
-}
 VekFeatureStorage* VekFeatureStorage::OfClipboard(VekDocument* source) {
-  return TheClipboard().sourceDocument == IdentifierOf(source) ? Of(TheClipboard().container) : nullptr;
+  return TheClipboard().source.Get() == source ? Of(TheClipboard().container) : nullptr;
 }
 VekIContainer_var VekGetClipboardGeometry() {
   return TheClipboard().geometry;
@@ -245,7 +242,7 @@ int ObjectCCP_SPEC::Extract(Objects& extracted, const Objects& objects, VekForma
   clipboard.container = new VekFeatureContainer;
   VekILinkableObject_var source = GetImpl(0);
   VekDocument* document = source ? source->GetDocument() : nullptr;
-  clipboard.sourceDocument = IdentifierOf(document);
+  clipboard.source = VekBaseUnknown_WR(document);
   clipboard.geometry = document ? document->GetResultContainer() : VekIContainer_var();
   VekPasteSource scope(document);
   VekBaseUnknown_Associations copies;
@@ -271,7 +268,8 @@ int ObjectCCP_SPEC::Paste(const Objects& extracted, const Objects* targetPaths, 
   const bool hasTarget = targetPaths && targetPaths->Size();
   VekPathElement_var target = hasTarget ? (*targetPaths)[1] : VekBaseUnknown_var();
   if (hasTarget && !LeadsInto(target, here->GetContainer())) return 0;
-  VekPasteSource scope(VekDocument::FindOpen(TheClipboard().sourceDocument));
+  const VekDocument_var source = TheClipboard().source.Get();
+  VekPasteSource scope(source);
   CheckPaste(extracted, target ? target->InitToLeafElement() : nullptr);
   VekBaseUnknown_Associations copies;
   AllCopied created = CreateCopies(extracted, *storage, format, copies);

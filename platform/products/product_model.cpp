@@ -78,10 +78,8 @@ VekPrdComponent::~VekPrdComponent() {
 }
 
 GUID VekPrdComponent::GetIdentity() const {
-  VekDocument* document = container_ ? container_->GetDocument() : nullptr;
-  if (!document) return {};
-  return {static_cast<std::uint64_t>(number_),
-          GUID::FromName(document->GetIdentifier().ConvertToChar()).high};
+  if (!container_ || !container_->GetDocument()) return {};
+  return {static_cast<std::uint64_t>(number_), container_->GetIdentity()};
 }
 
 void VekPrdComponent::RestoreStamp(int stamp) {
@@ -384,6 +382,14 @@ VekPrdContainer::~VekPrdContainer() {
 }
 const std::vector<VekPrdContainer*>& VekPrdContainer::ListAll() {
   return AllContainers();
+}
+
+std::uint64_t VekPrdContainer::GetIdentity() {
+  if (identity_) return identity_;
+  std::uint64_t identity = GUID::FromName(GetDocument()->GetIdentifier().ConvertToChar()).high;
+  const auto isTaken = [&](const VekPrdContainer* other) { return other->identity_ == identity; };
+  while (std::ranges::any_of(AllContainers(), isTaken)) ++identity;
+  return identity_ = identity;
 }
 
 VekPrdComponent* VekPrdContainer::Find(int number) const {

@@ -362,6 +362,8 @@ class VekPrdContainer : public VekContainer {
   const std::map<int, VekPrdComponent*>& GetComponents() const { return components_; }
   // Null when there is none.
   VekPrdComponent* Find(int number) const;
+  // What the identities of its components have in common. Copies of a document that are open at once differ.
+  std::uint64_t GetIdentity();
 
   std::string Save() override;
   void Load(std::string bytes) override;
@@ -376,6 +378,7 @@ class VekPrdContainer : public VekContainer {
   std::vector<VekPrdReference_var> references_;
   std::map<int, VekPrdComponent*> components_;  // they leave when they die
   int lastNumber_ = 0;
+  std::uint64_t identity_ = 0;  // while nobody asked
 };
 VEK_HANDLES(VekPrdContainer);
 

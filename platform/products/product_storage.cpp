@@ -1,7 +1,6 @@
 // How the products of a document are saved and opened again.
 #include "platform/products/product_model.h"
 #include "platform/runtime/bytes.h"
-#include "platform/runtime/document_file.h"
 
 namespace {
 
@@ -84,7 +83,7 @@ std::string VekPrdContainer::Save() {
       // Its own drawings can only be saved after it.
       if (content.path.IsEmpty() && instance->GetPlaced()->Is3DRepresentation() &&
           VekDocument::FindOpen(content.identifier))
-        NoteLackOfFile(instance->GetPlaced()->GetAlias());
+        GetDocument()->NoteLackOfFile(instance->GetPlaced()->GetAlias());
       for (const VekUnicodeString& text : {content.type, content.identifier, content.path})
         bytes.Text(text.ToStdString());
       Write(bytes, instance->GetPlaced()->extension.Get());

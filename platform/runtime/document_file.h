@@ -5,8 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "platform/runtime/values.h"
-
 struct DocumentSection {
   std::string kind;
   std::string bytes;
@@ -19,7 +17,3 @@ void WriteDocumentFile(const std::string& path, const std::vector<DocumentSectio
 bool IsDocumentFile(const std::string& path);
 // All sections, or the first ones.
 std::vector<DocumentSection> ReadDocumentFile(const std::string& path, std::size_t most = SIZE_MAX);
-
-// For containers that are being saved: an object that they name is in an open document without a file. Their
-// own document is not saved then, since nobody would find that object again.
-void NoteLackOfFile(const VekUnicodeString& object);

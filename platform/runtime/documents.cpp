@@ -1,7 +1,6 @@
 #include "platform/runtime/documents.h"
 
 #include <filesystem>
-#include <optional>
 #include <random>
 
 #include "platform/runtime/bytes.h"
@@ -109,14 +108,6 @@ VekIContainer_var VekDocument::FindRole(VekContainer::Role role) {
   return nullptr;
 }
 
-static std::optional<VekUnicodeString>& ObjectWithoutFile() {
-  static std::optional<VekUnicodeString> object;
-  return object;
-}
-void NoteLackOfFile(const VekUnicodeString& object) {
-  ObjectWithoutFile() = object;
-}
-
 // Links to what was away keep the path that they had in an earlier folder, but hardly in so many.
 static std::vector<std::string> WithFolder(std::vector<std::string> folders, const std::string& folder) {
   constexpr std::size_t kMost = 8;
@@ -139,11 +130,10 @@ void VekDocument::Save(const VekUnicodeString& path) {
   header.Number(folders.size());
   for (const std::string& folder : folders) header.Text(folder);
   std::vector<DocumentSection> sections = {{GetType().ToStdString(), header.Take()}};
-  ObjectWithoutFile().reset();
+  objectWithoutFile_.reset();
   for (const VekContainer_var& container : containers_)
     sections.push_back({container->GetMetaObject()->GetName(), container->Save()});
-  if (const auto& object = ObjectWithoutFile())
-    VekThrow(new VekDocumentError("SaveOthersFirst", {path, *object}));
+  if (objectWithoutFile_) VekThrow(new VekDocumentError("SaveOthersFirst", {path, *objectWithoutFile_}));
   WriteDocumentFile(path.ToStdString(), sections);
   if (path_ != canonical) KeepLinksToThis();
   path_ = canonical;
@@ -224,8 +214,8 @@ std::string VekDocument::FindLinkedFile(const VekUnicodeString& identifier, cons
 VekDocument* VekDocument::FindLinkedDocument(const VekUnicodeString& identifier, const VekUnicodeString& path,
                                              bool mayOpen) {
   if (identifier == identifier_) return this;
-  std::weak_ptr<VekDocument>& target = targets_[{identifier.ToStdString(), path.ToStdString()}];
-  if (const std::shared_ptr<VekDocument> known = target.lock()) return known.get();
+  VekBaseUnknown_WR& target = targets_[{identifier.ToStdString(), path.ToStdString()}];
+  if (const VekDocument_var known = target.Get()) return known;
 
   VekDocument* found = FindOpen(identifier);
   if (!found && !mayOpen) return nullptr;
@@ -237,7 +227,7 @@ VekDocument* VekDocument::FindLinkedDocument(const VekUnicodeString& identifier,
     } catch (const VekErrorPtr<VekDocumentError>&) {
     }
   }
-  if (found) target = found->whileOpen_;
+  target = VekBaseUnknown_WR(found);
   return found;
 }
 
@@ -252,10 +242,10 @@ VekUnicodeString VekDocument::TakeLink(const VekUnicodeString& identifier, const
   return file;
 }
 
-void VekDocument::KeepLinksToThis() const {
+void VekDocument::KeepLinksToThis() {
   for (VekDocument* open : OpenDocuments()) {
     const auto target = open->targets_.find({identifier_.ToStdString(), path_.ToStdString()});
-    if (target != open->targets_.end() && target->second.expired()) target->second = whileOpen_;
+    if (target != open->targets_.end() && !target->second.Get()) target->second = VekBaseUnknown_WR(this);
   }
 }
 

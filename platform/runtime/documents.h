@@ -6,7 +6,7 @@
 #pragma once
 
 #include <map>
-#include <memory>
+#include <optional>
 
 #include "platform/runtime/any.h"
 #include "platform/runtime/components.h"
@@ -156,6 +156,10 @@ class VekDocument : public VekInit, public VekIContainerOfDocument, public VekIC
   // document was copied or moved with it.
   VekUnicodeString TakeLink(const VekUnicodeString& identifier, const VekUnicodeString& path);
 
+  // For containers that are being saved: an object that they name is in an open document without a file. This
+  // one is not saved then, since nobody would find that object again.
+  void NoteLackOfFile(const VekUnicodeString& object) { objectWithoutFile_ = object; }
+
   // May refuse: E_NOINTERFACE.
   HRESULT GetCompoundContainer(VekICompoundContainer** container);
   VekIContainer* GetContainer(const char* kind) override;
@@ -170,7 +174,7 @@ class VekDocument : public VekInit, public VekIContainerOfDocument, public VekIC
  private:
   VekIContainer_var FindRole(VekContainer::Role role);
   std::string FindLinkedFile(const VekUnicodeString& identifier, const std::string& seen) const;
-  void KeepLinksToThis() const;  // that name its path, when it leaves that
+  void KeepLinksToThis();  // that name its path, when it leaves that
 
   VekObjectKind* kind_;
   VekUnicodeString identifier_, path_;
@@ -179,9 +183,9 @@ class VekDocument : public VekInit, public VekIContainerOfDocument, public VekIC
   std::vector<std::string> folders_;
   std::vector<VekContainer_var> containers_;
   std::vector<VekDocument_var> linked_;
+  std::optional<VekUnicodeString> objectWithoutFile_;
   // Where links lead, by the identifier and path in these; empty while nobody asked.
-  std::map<std::pair<std::string, std::string>, std::weak_ptr<VekDocument>> targets_;
-  std::shared_ptr<VekDocument> whileOpen_{this, [](VekDocument*) {}};  // for the targets of others
+  std::map<std::pair<std::string, std::string>, VekBaseUnknown_WR> targets_;
 };
 
 class VekOsmContainerMask {

@@ -15,6 +15,7 @@
 #include "platform/products/occurrences.h"
 #include "platform/runtime/scripting.h"
 #include "platform/visualisation/objects.h"
+#include "tests/support/saved_files.h"
 
 using testing::ElementsAre;
 
@@ -362,6 +363,22 @@ TEST(Products, RepresentationsShowTheirContent) {
   VekI3DGeoVisu_var shape = shown;
   ASSERT_TRUE(shape);
   EXPECT_EQ(shape->GetRep(), VekI3DGeoVisu_var(assembly.bracketPart.document)->GetRep());
+}
+
+// Whoever looks for a component by its identity gets that of his own project.
+TEST(Products, CopiesThatAreOpenAtOnceAreToldApart) {
+  const SavedFiles original("original"), copy("copy");
+  original.Save(Assembly());
+  std::filesystem::copy(original.folder, copy.folder);
+  const VekDocument_var documents[] = {VekDocument::Open(original("products")),
+                                       VekDocument::Open(copy("products"))};
+  for (const VekDocument_var& document : documents) {
+    const VekIPrdObject_var root = VekProductServices::GetRoot(document);
+    VekIPLMComponent_var found;
+    EXPECT_EQ(VekQemNavPLMServices::GetCompInTOSFromNavPLMComp(VekIPLMComponent_var(root), found.Receive()),
+              S_OK);
+    EXPECT_EQ(found, root);
+  }
 }
 
 TEST(Products, AssembliesAreReopenedWithTheirParts) {
