@@ -265,7 +265,8 @@ class SvgWriter {
     double height = picture.image->GetHeight();
     const double *x = picture.xAxis, *y = picture.yAxis, *o = picture.origin;
     out_ += "<g class=\"picture\" transform=\"matrix(";
-    for (double number : {x[0], -x[1], -y[0], y[1]}) out_ += std::to_string(number) + " ";
+    for (double number : {x[0], -x[1], -y[0], y[1]})
+      out_ += VekUnicodeString().BuildFromNum(number, "%f ").ToStdString();
     Point(o[0] + y[0] * height, o[1] + y[1] * height) += ")\">";
     AddImage(*picture.image);
     out_ += "</g>\n";

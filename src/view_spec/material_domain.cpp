@@ -1,7 +1,6 @@
 // What materials keep about drawings: each drafting material names the pattern of its cut faces. The
 // drawing's root has one manager for them, with a pattern for materials that say nothing.
 #include <memory>
-#include <sstream>
 
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
@@ -203,8 +202,7 @@ VEK_ANSWERS(VekDrwMaterialK2AttrDump, VekIMatK2AttributeDump)
 
 HRESULT VekDrwMaterialK2AttrDump::Dump(VekUnicodeString& text) {
   const std::unique_ptr<VekPatternVisu> pattern = DraftingInfo(GetImpl(0)).Describe();
-  std::ostringstream numbers;
-  auto write = [&](const auto&... values) { (numbers << ... << values); };
+  auto write = [&](auto... numbers) { ((text += VekUnicodeString().BuildFromNum(numbers)), ...); };
   unsigned color = 0;
   if (auto* hatching = dynamic_cast<VekHatchingPattern*>(pattern.get())) {
     write(hatching->GetNbHatches());
@@ -224,6 +222,5 @@ HRESULT VekDrwMaterialK2AttrDump::Dump(VekUnicodeString& text) {
   } else if (double image[4]; pattern && SUCCEEDED(pattern->GetImage(image))) {
     write(image[1], image[0], image[2], image[3]);
   }
-  text += numbers.str();
   return S_OK;
 }

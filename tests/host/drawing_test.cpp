@@ -20,6 +20,7 @@
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/documents.h"
+#include "tests/support/german.h"
 #include "tests/support/paths.h"
 
 namespace {
@@ -232,6 +233,15 @@ TEST(Drawing, LooksTheSameKilometresFromTheOrigin) {
     for (std::string near, far; std::getline(lines, near) && std::getline(others, far);)
       ASSERT_TRUE(LookAlike(near, far)) << near << '\n' << far;
   }
+}
+
+TEST(Drawing, IsTheSameInEveryLanguage) {
+  const auto draw = [] {
+    return Draw<PlacedAssembly>({}, {"--shaded", "--section", "-5,30,160,30", "--detail", "110,20,16"});
+  };
+  const std::string sheet = draw();
+  const InGerman german;
+  EXPECT_TRUE(draw() == sheet);
 }
 
 TEST_F(DrawingTest, RefusesWhatDoesNotFit) {

@@ -1,8 +1,6 @@
 // The small services: dialogs, knowledge, materials, check and clean.
 #include <gtest/gtest.h>
 
-#include <clocale>
-
 #include "platform/check_clean/check_clean.h"
 #include "platform/dialogs/application.h"
 #include "platform/knowledge/knowledge.h"
@@ -10,6 +8,7 @@
 #include "platform/products/assembly.h"
 #include "platform/runtime/documents.h"
 #include "platform/runtime/errors.h"
+#include "tests/support/german.h"
 
 // ---- Dialogs ----
 
@@ -165,10 +164,9 @@ TEST(CheckAndClean, SpecificRulesRunAlone) {
 }
 
 TEST(UnicodeString, WritesAndReadsNumbersAlikeInEveryLanguage) {
-  if (!std::setlocale(LC_NUMERIC, "de_DE.UTF-8")) GTEST_SKIP() << "this machine knows no comma";
+  const InGerman german;
   double read = 0;
   EXPECT_EQ(VekUnicodeString().BuildFromNum(0.5), "0.5");
   EXPECT_EQ(VekUnicodeString("0.5").ConvertToNum(read, "%lf"), 1);
   EXPECT_EQ(read, 0.5);
-  std::setlocale(LC_NUMERIC, "C");
 }
