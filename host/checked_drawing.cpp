@@ -1,5 +1,7 @@
 #include "host/checked_drawing.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <filesystem>
 
@@ -46,18 +48,22 @@ static std::vector<VekUnicodeString> ListLostFiles(const VekIDftView_var& view, 
 
 // Files are known by where they were when they were kept: the folder may have been moved since.
 static std::string AdviseOnFiles(const std::vector<VekUnicodeString>& lost, const fs::path& folder) {
-  std::vector<std::string> missing, damaged;
+  std::vector<std::string> missing, locked, damaged;
   for (const VekUnicodeString& file : lost) {
-    const fs::path name = fs::path(file.ToStdString()).filename();
+    const fs::path name = fs::path(file.ToStdString()).filename(), here = folder / name;
     std::error_code error;
-    (fs::exists(folder / name, error) ? damaged : missing).push_back(name);
+    if (!fs::exists(here, error))
+      missing.push_back(name);
+    else
+      (access(here.c_str(), R_OK) == 0 ? damaged : locked).push_back(name);
   }
   std::string advice;
-  if (!missing.empty())
-    advice = "Put this back into " + folder.filename().string() + ": " + ListNames(missing) + ". ";
-  if (!damaged.empty())
-    advice += "This is damaged in " + folder.filename().string() + ": " + ListNames(damaged) +
-              ". Put a sound copy in its place. ";
+  const auto advise = [&](const std::vector<std::string>& files, const char* what, const char* remedy) {
+    if (!files.empty()) advice += what + folder.filename().string() + ": " + ListNames(files) + ". " + remedy;
+  };
+  advise(missing, "Put this back into ", "");
+  advise(locked, "You may not read this in ", "Ask its owner for the right to. ");
+  advise(damaged, "This is damaged in ", "Put a sound copy in its place. ");
   return advice.empty() ? "" : advice + "Until then the view stays as it is.";
 }
 

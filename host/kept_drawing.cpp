@@ -44,9 +44,10 @@ static bool IsStrange(const fs::path& file) {
   return !IsOfDrawing(file) && fs::exists(fs::symlink_status(file, error)) && !IsOfDrawing(file);
 }
 
-// Whoever protects a drawing wants to keep it, though its folder could be moved aside.
+// Whoever protects a drawing wants to keep it, though its folder could be moved aside. What can't be read may
+// be anything.
 static void CheckMayBeReplaced(const fs::path& file, const std::string& folder) {
-  if (access(file.c_str(), W_OK) != 0 && errno != ENOENT) RefuseFolder(folder, errno);
+  if (access(file.c_str(), R_OK | W_OK) != 0 && errno != ENOENT) RefuseFolder(folder, errno);
 }
 
 void CheckDrawingFolder(const std::string& folder) {
@@ -56,9 +57,9 @@ void CheckDrawingFolder(const std::string& folder) {
   if (!fs::exists(place, error)) return;
   CheckMayBeReplaced(place, folder);
   for (fs::directory_iterator file(place, error), end; !error && file != end; file.increment(error)) {
+    CheckMayBeReplaced(*file, folder);
     if (IsStrange(*file))
       throw Refusal(folder + " holds other files, which would be lost. Choose another name for the drawing.");
-    CheckMayBeReplaced(*file, folder);
   }
   if (error) RefuseFolder(folder, error.value());
 }

@@ -39,7 +39,7 @@ void Model::Open(const std::string& path) {
   for (const VekUnicodeString& part : VekProductServices::ListMissingParts(root))
     missing += (missing.empty() ? "" : ", ") + part.ToStdString();
   if (!missing.empty())
-    throw Refusal(path + " needs parts that are missing or damaged: " + missing +
+    throw Refusal(path + " needs parts that are missing, damaged or not yours to read: " + missing +
                   ". Put them into its folder, then draw it again.");
 }
 

@@ -244,9 +244,14 @@ TEST_F(CheckedDrawing, NothingIsLostWhileAPartIsAway) {
         << run.said;
     EXPECT_TRUE(ReadFile(folder / "away.svg") == kept);
     std::ofstream(part) << "damaged";
-    const Outcome damaged = Draw(Path("kept.drawing") + " -o " + Path("away.svg"));
-    EXPECT_NE(damaged.said.find("damaged in kept.drawing: " + part.filename().string()), std::string::npos)
-        << damaged.said;
+    for (const auto& [rights, reason] :
+         {std::pair(fs::perms::owner_all, "damaged"), {fs::perms::none, "You may not read this"}}) {
+      fs::permissions(part, rights);
+      const Outcome told = RunWithoutPrivileges("'" + InBuild("bin/draw") + "' " + Path("kept.drawing") +
+                                                " -o " + Path("away.svg"));
+      EXPECT_NE(told.said.find(reason + (" in kept.drawing: " + part.filename().string())), std::string::npos)
+          << told.said;
+    }
     fs::rename(folder / "away", part);
     EXPECT_TRUE(printUpdated() == whole);
   }

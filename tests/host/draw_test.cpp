@@ -205,15 +205,16 @@ TEST_F(DrawTest, SaysWhyADrawingIsNotKept) {
   EXPECT_EQ(full.said.find("no such table"), std::string::npos) << full.said;
   EXPECT_TRUE(fs::is_empty(folder));
 
-  if (geteuid() == 0) GTEST_SKIP() << "Nothing is protected from this user.";
   ASSERT_EQ(Draw("-o " + kept).exitCode, 0);
-  for (const std::string& protectedPath : {kept, kept + "/sheets"}) {
-    fs::permissions(protectedPath, fs::perms::owner_write, fs::perm_options::remove);
-    const Outcome run = Draw("-o " + kept);
-    EXPECT_EQ(run.exitCode, 1) << protectedPath;
-    EXPECT_NE(run.said.find("can't be kept in " + kept), std::string::npos) << run.said;
-    fs::permissions(protectedPath, fs::perms::owner_write, fs::perm_options::add);
-  }
+  for (const std::string& protectedPath : {kept, kept + "/sheets"})
+    for (const fs::perms right : {fs::perms::owner_write, fs::perms::owner_read}) {
+      fs::permissions(protectedPath, right, fs::perm_options::remove);
+      const Outcome run = RunWithoutPrivileges("'" + InBuild("bin/draw") + "' -o " + kept);
+      EXPECT_EQ(run.exitCode, 1) << protectedPath;
+      EXPECT_NE(run.said.find("can't be kept in " + kept + ": Permission denied"), std::string::npos)
+          << run.said;
+      fs::permissions(protectedPath, right, fs::perm_options::add);
+    }
 }
 
 // Killed ones leave theirs, those of living ones are still needed, and whatever else lies there is the

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <array>
 #include <cstdio>
@@ -22,6 +23,11 @@ inline Outcome RunCommand(const std::string& command) {
     said.append(chunk.data(), read);
   const int status = pclose(output);
   return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, said};
+}
+
+// Protected files stop all users but root, who gives up his privileges for this.
+inline Outcome RunWithoutPrivileges(const std::string& command) {
+  return RunCommand((geteuid() == 0 ? "setpriv --inh-caps=-all --bounding-set=-all " : "") + command);
 }
 
 inline std::string ReadFile(const std::filesystem::path& path) {
