@@ -173,24 +173,30 @@ class Translator {
     }
   }
 
-  // Solids of which the kernel could make nothing: it drops them without a word. A part that has no other one
-  // is named as such, if anything came of it.
+  // Solids of which the kernel made nothing, or which no part holds any more: it drops them without a word.
   void NameLostSolids(const XSControl_WorkSession& session, const std::string& path) {
+    const Handle(Interface_InterfaceModel) records = session.Model();
     const Handle(Transfer_TransientProcess) results = session.TransferReader()->TransientProcess();
-    for (int i = 1; i <= session.Model()->NbEntities(); ++i) {
-      const auto part = Handle(StepShape_ShapeRepresentation)::DownCast(session.Model()->Value(i));
-      const auto isLost = [&](const Handle(Standard_Transient) & shape) {
-        const TopoDS_Shape result = TransferBRep::ShapeResult(results, shape);
-        return result.IsNull() || !TopExp_Explorer(result, TopAbs_FACE).More();
-      };
-      std::vector<Handle(StepShape_SolidModel)> lost, others;
-      for (int item = 1; !part.IsNull() && item <= part->NbItems(); ++item)
+    const auto hasFaces = [&](const Handle(Standard_Transient) & entity) {
+      const TopoDS_Shape shape = TransferBRep::ShapeResult(results, entity);
+      return !shape.IsNull() && TopExp_Explorer(shape, TopAbs_FACE).More();
+    };
+    // A part of which surfaces alone are left is named as such.
+    std::vector<bool> isTold(records->NbEntities() + 1);
+    for (int i = 1; i <= records->NbEntities(); ++i) {
+      const auto part = Handle(StepShape_ShapeRepresentation)::DownCast(records->Value(i));
+      if (part.IsNull() || !hasFaces(part)) continue;
+      std::vector<int> solids;
+      for (int item = 1; item <= part->NbItems(); ++item)
         if (const auto solid = Handle(StepShape_SolidModel)::DownCast(part->ItemsValue(item)))
-          (isLost(solid) ? lost : others).push_back(solid);
-      if (others.empty() && !part.IsNull() && !isLost(part)) continue;
-      for (const Handle(StepShape_SolidModel) & solid : lost)
-        content_.remarks.push_back({"PartDamaged", NameOf(*solid, path)});
+          solids.push_back(records->Number(solid));
+      if (std::ranges::none_of(solids, [&](int solid) { return hasFaces(records->Value(solid)); }))
+        for (const int solid : solids) isTold[solid] = true;
     }
+    for (int i = 1; i <= records->NbEntities(); ++i)
+      if (const auto solid = Handle(StepShape_SolidModel)::DownCast(records->Value(i));
+          !solid.IsNull() && !isTold[i] && !hasFaces(solid))
+        content_.remarks.push_back({"PartDamaged", NameOf(*solid, path)});
   }
 
   static std::string NameOf(const StepShape_SolidModel& solid, const std::string& path) {

@@ -310,6 +310,17 @@ TEST(ReadStep, LostRecordsAreTold) {
   }
 }
 
+TEST(ReadStep, SolidsThatNoPartHoldsAnyMoreAreTold) {
+  std::string text = ReadText(kExamples + "assembly.step");
+  const std::string held = ",#2191)";
+  ASSERT_NE(text.find(held), std::string::npos);
+  text.replace(text.find(held), held.size(), ")");
+  std::vector<VekUnicodeString> remarks;
+  VekReadStep(WriteText(text), &remarks);
+  ASSERT_EQ(remarks.size(), 1u);
+  EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("was left out: its shape is damaged"));
+}
+
 // Of a small and a large block, each in a file of its own beside it.
 void WriteInParts(const std::filesystem::path& path, double size) {
   std::filesystem::create_directories(path.parent_path());
@@ -385,8 +396,9 @@ TEST(ReadStep, NamesHaveNoControlSigns) {
 TEST(ReadStep, NothingIsSaidWhereNothingIsMissing) {
   std::string text = ReadText(kExamples + "assembly.step");
   const std::pair<std::string, const char*> changes[] = {
-      {"('Author')", "$"},                // programs take the header lightly
-      {"('',(#11,#2191)", "('',(#11)"}};  // and write parts without any shape
+      {"('Author')", "$"},               // programs take the header lightly
+      {"('',(#11,#2191)", "('',(#11)"},  // and write parts without any shape
+      {"#2191 = MANIFOLD_SOLID_BREP('',#2192);", ""}};
   for (const auto& [old, usual] : changes) {
     ASSERT_NE(text.find(old), std::string::npos);
     text.replace(text.find(old), old.size(), usual);
