@@ -153,6 +153,7 @@ class VekEView : public VekIView,
   VekISketch_var GetClipping() override;
 
   HRESULT get_ReferenceView(VekIADrawingView** view) override;
+  HRESULT Move(double dx, double dy) override;
   HRESULT IsLocked(const VekUnicodeString& name, bool& locked) override;
   HRESULT AddSpec(const VekISpecObject_var& viewOperator) override;
   HRESULT RemoveSpec(const VekISpecObject_var& viewOperator) override;

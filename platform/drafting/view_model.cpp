@@ -516,6 +516,11 @@ HRESULT VekEView::GetPosition(double& x, double& y) {
 HRESULT VekEView::SetPosition(double x, double y) {
   return MakeUp() ? MakeUp()->SetPosition(x, y) : E_FAIL;
 }
+HRESULT VekEView::Move(double dx, double dy) {
+  double x = 0, y = 0;
+  const HRESULT rc = GetPosition(x, y);
+  return FAILED(rc) ? rc : SetPosition(x + dx, y + dy);
+}
 double VekEView::GetScale() {
   double scale = 1;
   GetScale(scale);

@@ -105,7 +105,8 @@ class VekIADrawingDefineGenView : public virtual VekIABase {
   virtual HRESULT MakeViewFromPlane(double x, double y, SAFEARRAY* objects, SAFEARRAY* directions,
                                     const char16_t* style, VARIANT_BOOL updateNow, Properties* properties,
                                     View** view) = 0;
-  // A section without reference view: its line lies in a plane through the origin of the model.
+  // A section without reference view: its line lies in a plane through the origin of the model. Whoever looks
+  // along what runs upwards there sees the model upright, and the other way upside down.
   //   sectionKind  as for MakeSectionFromPoints
   //   profileKind  as for MakeSectionFromPoints
   //   directions   those of the plane
@@ -124,7 +125,7 @@ VEK_HANDLES(VekIADrawingDefineGenView);
 class VekIADrawingGenView : public virtual VekIABase {
   VEK_DECLARE_INTERFACE(VekIADrawingGenView, VekIABase)
   // Leaves out what lies between two lines, so that a long part becomes short. What lies to the left of them,
-  // or below, keeps its place.
+  // or below, keeps its place: Move brings what is left to where there is room.
   //   points      X and Y of four points in turns: the first one lies on one line, the last one on the other,
   //               and those between count for nothing
   //   direction   0 leaves out a piece along X, 1 along Y
@@ -168,7 +169,7 @@ class VekIADrawingGenView : public virtual VekIABase {
 
   // The whole model that the view belongs to.
   virtual HRESULT GetRootProduct(VekIABase** product) = 0;
-  // The one that a detail, section or projection was taken from.
+  // The one that a detail, section or auxiliary view was taken from; get_ReferenceView knows that of others.
   virtual HRESULT GetReferenceView(VekIADrawingView** view) = 0;
   // Ties the view to a 3D axis system.
   //   product   in which the axis system stands

@@ -118,6 +118,9 @@ class VekIADrawingView : public virtual VekBaseUnknown {
   // Turns the view on its sheet.
   //   angle   in radians, counter-clockwise
   virtual HRESULT SetAngle(double angle) = 0;
+  // Moves the view on its sheet.
+  //   dx, dy   how far to the right, and upwards, in millimetres on paper
+  virtual HRESULT Move(double dx, double dy) = 0;
 };
 VEK_HANDLES(VekIADrawingView);
 

@@ -144,6 +144,19 @@ view.UpdateView()
   EXPECT_EQ(LinesOf(LastView()), section);
 }
 
+TEST_F(ScriptedSheet, MovesAViewWithWhatStandsInLineWithIt) {
+  ASSERT_EQ(Run("sheet.MakeProjectionView(0, 0, front, 1, '', True, properties)"), "");
+  const auto findPlace = [](const VekIDftView_var& view) {
+    double x = 0, y = 0;
+    view->GetPosition(x, y);
+    return VekMathPoint2D(x, y);
+  };
+  const VekMathPoint2D place = findPlace(front), ofSide = findPlace(LastView());
+  ASSERT_EQ(Run("front.Move(20, -5)"), "");
+  EXPECT_EQ(findPlace(front) - place, VekMathVector2D(20, -5));
+  EXPECT_EQ(findPlace(LastView()) - ofSide, VekMathVector2D(20, -5));
+}
+
 TEST_F(ScriptedSheet, TakesOverWhatTheSettingsSay) {
   ASSERT_EQ(Run("top.MakeBreak([60, 0, 0, 0, 0, 0, 85, 0], 0, 0)"), "");
   const char kSection[] = R"(
