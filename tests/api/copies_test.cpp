@@ -91,6 +91,31 @@ VEK_ANSWERS(Scales, VekIScalesServices)
 
 }  // namespace
 
+// Copies of a project share the identifiers of their documents.
+TEST(Copies, ShowWhatTheyShowedInTheirOwnCopyOfAProject) {
+  const SavedFiles original("project"), copy("project copy");
+  {
+    const FrontViewFixture drawn;
+    original.Save(drawn.assembly);
+    drawn.document->Save(original("drawing"));
+  }
+  std::filesystem::copy(original.folder, copy.folder);
+  const auto findProduct = [](const VekISpecObject_var& view) {
+    const VekIValue_var root = VekGetGenerated<VekIInstance>(VekIDftView_var(view))->GetValue("PrdLink");
+    return VekILinkableObject_var(root->AsObject())->GetDocument()->GetPath();
+  };
+  const VekDocument_var first = VekDocument::Open(original("drawing"));
+  EXPECT_EQ(findProduct(FindView(first)), original("products"));
+  const VekDocument_var second = VekDocument::Open(copy("drawing"));
+  const DrawingFixture elsewhere;
+  for (const VekISpecObject_var& sheet :
+       {elsewhere.sheet, VekISheet_var(VekGetDrawing(first)->GetSheets()[1])}) {
+    const CopiedFeatures pasted = PasteInto(sheet, CopyOut({FindView(second)}));
+    ASSERT_EQ(pasted.size(), 1u);
+    EXPECT_EQ(findProduct(pasted[0]), copy("products"));
+  }
+}
+
 TEST_F(CopiesTest, LookTheSameInAnotherDrawing) {
   CopiedFeatures originals{front, MakeStyledSection()};
   originals[0]->SetDisplayName("Front");
