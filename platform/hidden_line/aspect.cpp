@@ -197,7 +197,7 @@ class AspectMaker {
       normals[i] = uses[i].normal.At(t);
       inwards[i] = Inwards(uses[i], normals[i], along);
       towards[i] = RunsBeside(edge, uses[i]) ? 0 : normals[i] * towards_;
-      sides[i] = towards[i] != 0 ? (towards[i] > 0 ? 1 : -1) : SideWithin(uses[i], t, point, inwards[i]);
+      sides[i] = towards[i] != 0 ? SideOf(towards[i]) : SideWithin(uses[i], t, point, inwards[i]);
     }
     arc.isContour = sides[0] != sides[1] || sides[0] == 0;
     arc.isOutline = (edge.isSmooth || edge.isDoubtful) && sides[0] != sides[1];
@@ -245,8 +245,10 @@ class AspectMaker {
   int SideWithin(const Use& use, double t, const Vec& point, const Vec& inwards) const {
     if (isFromSide_[use.face]) return 0;
     double towards = NormalBeside(use, t, point, inwards * StepOn(use)) * towards_;
-    return std::abs(towards) < kFromSide ? 0 : towards > 0 ? 1 : -1;
+    return std::abs(towards) < kFromSide ? 0 : SideOf(towards);
   }
+
+  static int SideOf(double towards) { return towards > 0 ? 1 : -1; }
 
   // A face that is seen from the side at the edge rises before it.
   bool BendsBefore(const Use& use, double t, const Vec& point) const {
@@ -281,7 +283,7 @@ class AspectMaker {
                              : face.surface.ParametersOf(point);
         if (face.Locate(parameters, kOnBorder) != Region::kInside) return;
         double bend = Bend(face, point, parameters, direction);
-        Arc arc = {line, from, to, face.isSolid && FindSide(face, bend) < 0, true, true};
+        Arc arc = {line, from, to, face.isSolid && bend < 0, true, true};
         Vec outwards =
             face.surface.NormalBeside(point, parameters, {}) * (bend < 0 ? -face.outwards : face.outwards);
         arc.aside = FindAside(face.place.Turn(outline.curve.Derivative(t)), face.place.Turn(outwards), gap);
@@ -302,13 +304,6 @@ class AspectMaker {
     Vec unit = direction.Unit();
     double size = std::max(1e-3, face.region.GetBox().Size());
     return face.surface.NormalBeside(point, parameters, unit * (1e-4 * size)) * unit * face.outwards;
-  }
-
-  // Of a bend: 1 or -1, and 0 where an outline of a fitted face runs along the line of sight. Rounding is all
-  // that is left of it there.
-  static int FindSide(const Face& face, double bend) {
-    const double least = face.surface.GetKind() == Surface::kFree ? kFromSide : 0;
-    return (bend >= least) - (bend < -least);
   }
 
   // Where outlines leave the face, or turn from the near to the far side of a bulge.
@@ -334,8 +329,6 @@ class AspectMaker {
       if (nearest.t > outlines[found].from && nearest.t < outlines[found].to)
         breaks[found].push_back(nearest.t);
     };
-    // From the end of an edge that runs along it, an outline goes on within the face.
-    const double fromSide = face.surface.GetKind() == Surface::kFree ? kNearlyFromSide : 1e-6;
     std::vector<double> zeros;
     for (int number : face.edges) {
       const Edge& edge = shape_.GetEdges()[number];
@@ -344,8 +337,9 @@ class AspectMaker {
         if (uses[i].face != position) continue;
         zeros.clear();
         FindTurns(edge, uses[i], zeros);
+        // From the end of an edge that runs along it, an outline goes on within the face.
         for (double end : {edge.from, edge.to})
-          if (std::abs(uses[i].normal.At(end) * towards_) < fromSide) zeros.push_back(end);
+          if (std::abs(uses[i].normal.At(end) * towards_) < kNearlyFromSide) zeros.push_back(end);
         for (double zero : zeros) add(edge.curve.At(zero));
       }
     }
@@ -356,11 +350,11 @@ class AspectMaker {
   void FindCusps(const Face& face, const Outline& outline, std::vector<double>& breaks) const {
     if (!CanFold(face.surface)) return;
     Vec direction = face.place.TurnBack(towards_);
-    auto findSide = [&](double t) {
+    auto bendsBefore = [&](double t) {
       Vec parameters = face.surface.GetKind() == Surface::kFree ? outline.parameters.At(t) : Vec();
-      return FindSide(face, Bend(face, outline.curve.At(t), parameters, direction));
+      return Bend(face, outline.curve.At(t), parameters, direction) < 0;
     };
-    FindFlips(PlacesOn(outline.curve, outline.from, outline.to), breaks, findSide);
+    FindFlips(PlacesOn(outline.curve, outline.from, outline.to), breaks, bendsBefore);
   }
 
   // Places along an arc, so close that what is asked there changes once at most from one to the next.

@@ -473,29 +473,27 @@ class Patches::Tracer {
       const std::vector<double>& lines = i < 2 ? us_ : vs_;
       double at = i % 2 ? lines.back() : lines.front(), next = i % 2 ? lines[lines.size() - 2] : lines[1];
       *limits[i] = at + 1e-3 * (next - at);
-      for (int n = 0, point = side.first; n < side.count; ++n, point += side.step)
-        towards_[point] = TowardsAt({us_[point % width_], vs_[point / width_], 0});
+      LookAlong(side);
     }
   }
 
-  // Along the crown of an arch the surface is seen from the side all across: such a line of the grid does not
+  void LookAlong(const Side& line) {
+    for (int n = 0, point = line.first; n < line.count; ++n, point += line.step)
+      towards_[point] = TowardsAt({us_[point % width_], vs_[point / width_], 0});
+  }
+
+  // Over the crown of an arch the surface is seen from the side all across: a line of the grid there does not
   // tell where an outline crosses it. One right beside it does.
   void MoveLines() {
     constexpr double kShare = 0.1;
-    auto isFromSide = [&](int point) { return std::abs(towards_[point]) <= kFromSide; };
     for (bool ofU : {true, false}) {
       std::vector<double>& lines = ofU ? us_ : vs_;
-      const int count = ofU ? height_ : width_;
-      auto at = [&](int i, int j) { return ofU ? At(i, j) : At(j, i); };
       for (int i = 1; i + 1 < static_cast<int>(lines.size()); ++i) {
-        bool runsAlong = false;
-        for (int j = 0; j + 1 < count; ++j)
-          runsAlong = runsAlong || (isFromSide(at(i, j)) && isFromSide(at(i, j + 1)));
-        if (!runsAlong) continue;
+        const Side line = ofU ? Side{i, width_, height_} : Side{At(0, i), 1, width_};
+        if (!IsSeenFromSide(line)) continue;
         lines[i] += kShare * (lines[i + 1] - lines[i]);
         hasAddedLines_ = true;
-        for (int j = 0; j < count; ++j)
-          towards_[at(i, j)] = ofU ? TowardsAtNewCorner(i, j) : TowardsAtNewCorner(j, i);
+        LookAlong(line);
       }
     }
   }
@@ -711,13 +709,21 @@ class Patches::Tracer {
           if (side >= 0) found[count++] = side;
         if (count == 2) Link(found[0], found[1]);
         if (count == 4) {
-          // A saddle: it tells which corners belong together.
-          bool withFirst = IsPositive(TowardsAt(FindSaddle(sides))) == IsPositive(towards_[At(i, j)]);
-          Link(sides[0], sides[withFirst ? 1 : 3]);
-          Link(sides[2], sides[withFirst ? 3 : 1]);
+          const int wayOut = FindWayOut(sides, towards_[At(i, j)]);
+          Link(sides[0], sides[wayOut]);
+          Link(sides[wayOut == 1 ? 2 : 1], sides[wayOut == 3 ? 2 : 3]);
         }
       }
     }
+  }
+
+  // On which side an outline leaves a cell that comes in below, when others cross there, too: the saddle
+  // between them tells which corners belong together.
+  int FindWayOut(const int (&sides)[4], double towardsAtFirst) const {
+    const double towards = TowardsAt(FindSaddle(sides));
+    // Where they cross they go straight on: one may run along the line of sight, and is no part of the other.
+    if (std::abs(towards) <= kFromSide) return 2;
+    return IsPositive(towards) == IsPositive(towardsAtFirst) ? 1 : 3;
   }
 
   // Between the crossings on all four sides of a cell. Two outlines that nearly meet there run almost
@@ -799,7 +805,7 @@ class Patches::Tracer {
   }
 
   // Every stretch has a speed of its own, so there are two knots where two of them join. Where the outline
-  // bends away from the straight step it takes several. False when nothing of it can be followed.
+  // bends away from the straight step it takes several. False when it cannot be followed.
   bool AddStretch(const Vec& from, const Vec& to, int depth, Way& way) const {
     Vec step = to - from, aside = {-step.y, step.x, 0}, middle;
     std::vector<Curve::Knot> onSurface;
@@ -823,12 +829,10 @@ class Patches::Tracer {
     isLost = !isFlat && (isLost || Jumps(onSurface, 4 * step.Length()));
     if (isLost && depth > 0 && FindBeside(from, to, middle)) {
       Way bent = way;
-      const bool isFollowed = AddStretch(from, middle, depth - 1, bent);
-      if (AddStretch(middle, to, depth - 1, bent) || isFollowed) {
+      if (AddStretch(from, middle, depth - 1, bent) && AddStretch(middle, to, depth - 1, bent)) {
         way = std::move(bent);
         return true;
       }
-      // That place is on another outline. This one may run along a seam, and a little beyond it.
     }
     if (isLost) {
       stretch = GoStraight(from, step, start);

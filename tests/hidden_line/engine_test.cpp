@@ -333,19 +333,29 @@ TEST(HiddenLines, ShowLowRidgesFromTheSide) {
         << side;
 }
 
-// The ridge of a wave runs out into a plane that is seen from the side.
-TEST(HiddenLines, ShowAWaveThatEndsInAPlane) {
+// A block of 60 by 60 with a spline through heights on top, by their places in rows of six.
+static TopoDS_Shape WavyBlock(std::initializer_list<std::tuple<int, int, double>> peaks) {
   constexpr int kPoints = 6;
   TColStd_Array2OfReal heights(1, kPoints, 1, kPoints);
   heights.Init(0);
-  heights(3, 3) = -0.8;
-  heights(3, 4) = 1.5;
-  heights(4, 3) = 0.4;
+  for (const auto& [i, j, height] : peaks) heights(i, j) = height;
   GeomAPI_PointsToBSplineSurface through;
   through.Interpolate(heights, 0, 12, 0, 12);
   const TopoDS_Face top = BRepBuilderAPI_MakeFace(through.Surface(), 1e-6);
-  const TopoDS_Shape block = BRepPrimAPI_MakePrism(top, gp_Vec(0, 0, -10)).Shape();
+  return BRepPrimAPI_MakePrism(top, gp_Vec(0, 0, -10)).Shape();
+}
+
+// The ridge of a wave runs out into a plane that is seen from the side.
+TEST(HiddenLines, ShowAWaveThatEndsInAPlane) {
+  const TopoDS_Shape block = WavyBlock({{3, 3, -0.8}, {3, 4, 1.5}, {4, 3, 0.4}});
   EXPECT_LT(LengthAgainstMesh({block}, {"left", {-1, 0, 0}, {0, -1, 0}}), 1);
+}
+
+// Its ridges cross others that run along the view. Along x and y it is the same.
+TEST(HiddenLines, ShowAllRidgesFromBothSides) {
+  const TopoDS_Shape block = WavyBlock({{4, 4, 5}});
+  EXPECT_NEAR(MeasureEngine({block}, {"left", {-1, 0, 0}, {0, -1, 0}}).visible,
+              MeasureEngine({block}, kFront).visible, 0.01);
 }
 
 // The surface has hardly turned from before the bulge to behind the hollow, and rises on both sides of them.
