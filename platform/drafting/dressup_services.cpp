@@ -459,9 +459,7 @@ VekDrwFaceAnalyzer::CutThrough VekDrwFaceAnalyzer::FindCutThrough(const RoundFac
 // Nobody marks what is printed on a face, or the grooves and ribs of a grip.
 static bool IsTrifle(const RoundFace& face, double lineWidth) {
   constexpr double kNarrow = 6;  // in lines
-  const double length = std::abs(face.GetEnds()[1].at - face.GetEnds()[0].at);
-  return (length < lineWidth && face.IsStep()) ||
-         (2 * face.GetRadius() < kNarrow * lineWidth && face.IsHalfRound());
+  return face.IsPrinted(lineWidth) || (2 * face.GetRadius() < kNarrow * lineWidth && face.IsHalfRound());
 }
 
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
@@ -516,8 +514,8 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   return line.Set(axis.Eval(range->from), axis.Eval(range->to));
 }
 
-// With its other parts: where a cylinder is cut in four, each shows on one side at most. Edges across the
-// axis may be longer than the face, and tell nothing.
+// Together with its other parts: where a cylinder is cut in four, each shows on one side at most. Edges
+// across the axis may be longer than the face, and tell nothing.
 bool VekDrwFaceAnalyzer::ShowsBothSides(const RoundFace& face, const VekMathLine2D& axis) const {
   constexpr double kRough = 0.02, kAcross = 0.1;  // of the radius, and of its length
   const VekHandle<SharedOutlines> shared = SharedOutlines::Of(FindView());

@@ -239,13 +239,26 @@ bool RoundFace::IsHalfRound() const {
   return GetWholeTurn() < kMost && !RunsOnAside();
 }
 
-bool RoundFace::IsStep() const {
-  std::vector<double> ways;  // in which the flat faces at its ends look
-  for (VekFace* end : ListFacesBeside(face_))
-    if (VekMathVector normal;
-        end->GetPlane() && !FindDistanceAlong(end) && SUCCEEDED(end->GetNormalInside(normal)))
-      ways.push_back(placement_ * normal * direction_);
-  return ways.size() > 1 && std::ranges::all_of(ways, [&](double way) { return way * ways[0] > 0; });
+bool RoundFace::IsPrinted(double thickness) const {
+  const auto isThicker = [&](const RoundFace& round) {
+    const auto [first, last] = round.GetEnds();
+    return std::abs(last.at - first.at) > thickness;
+  };
+  if (isThicker(*this)) return false;  // most faces are
+  std::optional<bool> looksAhead;      // along the axis, as the flat faces do
+  for (VekFace* face : ListTurned()) {
+    VekMathVector normal;
+    if (const std::optional<RoundFace> round = Look(face, placement_)) {
+      if (isThicker(*round)) return false;
+    } else if (face->GetPlane() && SUCCEEDED(face->GetNormalInside(normal))) {
+      const bool isAhead = placement_ * normal * direction_ > 0;
+      if (looksAhead.value_or(isAhead) != isAhead) return false;
+      looksAhead = isAhead;
+    } else {
+      return false;
+    }
+  }
+  return true;
 }
 
 VekListPtrVekFace RoundFace::ListWalls() const {

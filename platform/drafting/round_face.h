@@ -50,8 +50,8 @@ class RoundFace {
   bool IsClosedBy(VekFace* continuation) const;
   // As a groove or a rib; not so the end of a slot.
   bool IsHalfRound() const;
-  // Whether it only leads from one flat face to another one that looks the same way.
-  bool IsStep() const;
+  // On a flat face, as letters are. Not so a thin disc, or a collar around a hole.
+  bool IsPrinted(double thickness) const;
   // Flat faces beside it that run along the axis, as the walls of a slot beside its ends.
   VekListPtrVekFace ListWalls() const;
   // The sides of hexagons and the like at the ends of a shaft, when they stand around its axis.

@@ -714,6 +714,13 @@ TEST(DressUpOfParts, WhatIsPrintedAndTheGroovesOfAGripHaveNoAxes) {
     part.Update();
     ExpectAxes(part, FromTheFront(), c.axes);
   }
+  SCOPED_TRACE("a collar around a hole, as thin as a print");
+  ExamplePart part("Plate");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(-30, -20, 30, 20), 20);
+  part.factory->CreatePad(ExampleSketch(part, 20).AddCircle(0, 0, 10), 0.1);
+  part.factory->CreateHole(part.body, {0, 0, 20.1}, {0, 0, -1}, 6, 0);
+  part.Update();
+  ExpectAxes(part, FromTheFront(), {{{{0, 20}, {0, 20.1}}}});
 }
 
 // Below, each part shows on one side at most, and no edge runs across.
