@@ -3,7 +3,7 @@
 // What else is done with views and their edges:
 // - Delete: `VekDibProtectedServices::DeleteSpecAndConnection` (platform/features/services.h).
 // - Hide edges: `VekDftVisPropertiesToolbox::SetShowMode`. Colour them: `VekIVisProperties`. Both stand in
-//   platform/visualisation/properties.h.
+//   platform/visualisation/properties.h. A view that is locked or out of date loses them at its next update.
 // - Cut a view loose from the model: `VekIDftView::GetGenView` asks it for VekIIsolate.
 // - Write a title: no view has one by itself. `VekDbiViewToolbox::GetViewNameValues` (view_services.h) tells
 //   what marks call a section or detail, and VekIAnnBaseFactory writes texts (platform/annotation/texts.h).
