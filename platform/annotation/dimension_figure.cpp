@@ -32,11 +32,12 @@ DimensionPlace::DimensionPlace(const VekFields& dimension)
 
 bool DimensionPlace::Keep(const VekFields& dimension) const {
   const DimensionPlace old(dimension);
+  if (old.repeats != repeats) dimension.SetBoolean(Keys::kRepeats, repeats);
   constexpr double kSame = 1e-9;
   const double moved = old.from.DistanceTo(from) + old.to.DistanceTo(to) + old.lineFrom.DistanceTo(lineFrom) +
                        old.lineTo.DistanceTo(lineTo) + (old.shift - shift).Norm() +
                        std::abs(old.leader - leader);
-  if (old.isComplete && moved < kSame) return false;
+  if (old.isComplete && moved < kSame) return old.repeats != repeats;
   VekRawColldouble xy;
   for (const VekMathPoint2D& point : {from, to, lineFrom, lineTo}) {
     xy.Append(point.GetX());
@@ -50,13 +51,15 @@ bool DimensionPlace::Keep(const VekFields& dimension) const {
 
 // ---- Text ----
 
-// Sizes that were given are told to the micrometre, and so are small ones and those with a tolerance. Of
-// others, which follow from something else, a hundredth will do.
+// Sizes that were given are told to the micrometre, and so are small ones and those with a tolerance, if that
+// is not finer yet. Of others, which follow from something else, a hundredth will do.
 static std::string WriteNumber(double value, bool hasTolerance) {
-  constexpr double kSame = 0.001;  // of a micrometre
-  const double micrometres = value * 1000;
-  const bool isGiven = std::abs(micrometres - std::round(micrometres)) < kSame;
-  const char* format = isGiven || hasTolerance || std::abs(value) < 1 ? "%.3f" : "%.2f";
+  const auto isWhole = [&](double parts) {  // of a millimetre
+    constexpr double kSame = 0.001;
+    return std::abs(value * parts - std::round(value * parts)) < kSame;
+  };
+  const char* format = isWhole(1000) || hasTolerance || std::abs(value) < 1 ? "%.3f" : "%.2f";
+  if (hasTolerance && !isWhole(1000) && isWhole(10000)) format = "%.4f";
   std::string text = VekUnicodeString().BuildFromNum(value, format).ToStdString();
   text.erase(text.find_last_not_of('0') + 1);
   if (text.back() == '.') text.pop_back();

@@ -359,25 +359,6 @@ bool TellSameCircle(const LaidOutDimension& one, const LaidOutDimension& other) 
              most;
 }
 
-// Along their axis, a bore from each side of a part is one circle. Of its diameters one is drawn: that which
-// the user moved, or else the first.
-void LeaveOutRepeated(std::vector<LaidOutDimension>& dimensions) {
-  std::vector<const LaidOutDimension*> told;
-  for (const bool isByHand : {true, false})
-    for (LaidOutDimension& one : dimensions) {
-      if (one.place.isPlacedByHand != isByHand) continue;
-      const bool repeats = std::any_of(told.begin(), told.end(), [&](const LaidOutDimension* other) {
-        return TellSameCircle(one, *other);
-      });
-      if (!repeats) told.push_back(&one);
-      if (one.place.repeats == repeats) continue;
-      one.place.repeats = repeats;
-      VekFields(one.feature).SetBoolean(vek::DimensionKeys::kRepeats, repeats);
-      VekDibVisuEventsToolbox::DispatchModify(one.feature);
-    }
-  std::erase_if(dimensions, [](const LaidOutDimension& one) { return one.place.repeats; });
-}
-
 // Whether it runs neither level nor upright on the sheet.
 bool IsSlanted(const DimensionPlace& place) {
   constexpr double kLevel = 1e-6;
@@ -390,16 +371,22 @@ bool IsSlanted(const DimensionPlace& place) {
 void VekLayOutDimensions(const VekIView_var& view) {
   const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
   std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view, turn, paper);
-  LeaveOutRepeated(dimensions);
-  std::erase_if(dimensions, [](const LaidOutDimension& one) { return one.place.isPlacedByHand; });
-  if (dimensions.empty()) return;
+  // Those moved by hand stay, and come first: others may repeat them.
+  std::stable_partition(dimensions.begin(), dimensions.end(),
+                        [](const LaidOutDimension& one) { return one.place.isPlacedByHand; });
   std::vector<LaidOutDimension*> lengths, angles, circles;
-  for (LaidOutDimension& one : dimensions) {
-    const bool isRound = VekDimIsRadius(one.text.type) || VekDimIsDiameter(one.text.type);
-    if (VekDimIsAngle(one.text.type))
-      angles.push_back(&one);
+  for (auto one = dimensions.begin(); one != dimensions.end(); ++one) {
+    // Along their axis, a bore from each side of a part is one circle.
+    one->place.repeats = !one->place.isPlacedByHand &&
+                         std::any_of(dimensions.begin(), one, [&](const LaidOutDimension& other) {
+                           return TellSameCircle(*one, other);
+                         });
+    if (one->place.isPlacedByHand || one->place.repeats) continue;
+    const bool isRound = VekDimIsRadius(one->text.type) || VekDimIsDiameter(one->text.type);
+    if (VekDimIsAngle(one->text.type))
+      angles.push_back(&*one);
     else
-      (isRound && one.place.IsOnCircle() ? circles : lengths).push_back(&one);
+      (isRound && one->place.IsOnCircle() ? circles : lengths).push_back(&*one);
   }
   const bool hasSlanted = std::any_of(lengths.begin(), lengths.end(),
                                       [](const LaidOutDimension* one) { return IsSlanted(one->place); });

@@ -154,6 +154,7 @@ class Direction {
   void KeepAwayFrom(const std::vector<VekDrawnLines::Item>& lines);
   std::vector<VekDrawnLines::Item> ListLines() const;
   void ChooseSides();
+  void LeaveOutRepeated();
   void PutIntoRows();
   // Those that found no place where nothing runs through them go outwards.
   int PlaceTexts();
@@ -366,6 +367,23 @@ void Direction::ChooseSides() {
   }
 }
 
+// Pockets of one depth, say, or grooves of one diameter: the extension lines of the farthest run past all.
+void Direction::LeaveOutRepeated() {
+  const double same = 0.01 * paper_;
+  const auto repeats = [&](const Length& one, const Length& other) {
+    const DimensionText &text = one.dimension->text, &otherText = other.dimension->text;
+    if (one.side != other.side || one.side == kOnStep || std::abs(one.low - other.low) > same ||
+        std::abs(one.high - other.high) > same || text.type != otherText.type || text.text != otherText.text)
+      return false;
+    const double way = one.waysOut[one.side], otherWay = other.waysOut[one.side];
+    return way < otherWay || (way == otherWay && &other < &one);
+  };
+  for (Length& one : lengths_)
+    one.dimension->place.repeats = std::any_of(lengths_.begin(), lengths_.end(),
+                                               [&](const Length& other) { return repeats(one, other); });
+  std::erase_if(lengths_, [](const Length& one) { return one.dimension->place.repeats; });
+}
+
 // ---- Rows ----
 
 // The next one outwards from all that it stands beside. Chains share their ends.
@@ -505,7 +523,8 @@ bool Direction::PlaceText(LaidOutDimension& dimension) {
         continue;
       // Right before another extension line it reads as the size of the step that ends there.
       const bool fillsNextStep =
-          drawn_.CountCrossings(to, to + (to - from).Normalized() * (kHead * paper_), 1);
+          drawn_.CountCrossings(line.At(distance + end * line.halfText),
+                                line.At(distance + end * (line.halfText + 1.5 * kHead)), 1);
       const double cost = farther + kAcrossLine * drawn_.CountCrossings(from, to, kMostCrossings) +
                           (fillsNextStep ? kInNextStep : 0);
       if (cost >= least) continue;
@@ -579,6 +598,8 @@ void LayOutInRows(std::vector<LaidOutDimension*> lengths, const ViewOutline& out
   for (Direction& direction : directions) direction.TellShanksFromThreads();
   const int others = drawn.Count();
   ChooseSides(directions, outline, drawn);
+  for (Direction& direction : directions) direction.LeaveOutRepeated();
+  std::erase_if(lengths, [](const LaidOutDimension* one) { return one->place.repeats; });
 
   // What a line runs through in spite of all goes farther out, and the rows are laid out again.
   constexpr int kMostTries = 4;

@@ -148,9 +148,15 @@ TEST_F(Dimensions, TellSizesAsTheyWereGiven) {
   const struct {
     double value;
     const char* text;
-  } cases[] = {{3.175, "3.175"}, {25.4, "25.4"}, {62.2254, "62.23"}, {0.0484, "0.048"}};
+    double tolerance = 0;
+  } cases[] = {{3.175, "3.175"},
+               {25.4, "25.4"},
+               {62.2254, "62.23"},
+               {0.0484, "0.048"},
+               {10.0005, "10.0005 \u00B10.0002", 0.0002}};
   for (const auto& c : cases) {
     VekFields(dimension).SetDouble("Value", c.value);
+    VekFields(dimension).SetDoubles("Tolerance", {c.tolerance, -c.tolerance});
     EXPECT_EQ(c.text, vek::DimensionText(VekFields(dimension), 1).text);
   }
 }

@@ -473,6 +473,22 @@ TEST_F(GeneratedDimensions, TellTheDiameterOfACircleOnce) {
   }
 }
 
+TEST_F(GeneratedDimensions, TellEqualSizesOnceWhereTheirExtensionLinesCoincide) {
+  const auto cut = [&](double from, double to) {
+    return part.factory->CreatePocket(ExampleSketch(part, 8).AddRectangle(from, 5, to, 25), 3);
+  };
+  const VekISpecObject_var pockets[] = {cut(3, 9), cut(12, 20)};
+  for (const double depth : {3, 4, 3}) {
+    VekFields(pockets[1]).SetDouble("Depth", depth);
+    UpdateAll();
+    int drawn = 0;
+    for (const VekISpecObject_var& pocket : pockets)
+      if (const VekISpecObject_var dimension = Find(front, VekListConstraints(pocket)[1]))
+        drawn += !VekFields(dimension).GetBoolean("Repeats");
+    EXPECT_EQ(depth == 3 ? 1 : 2, drawn);
+  }
+}
+
 // From above, a shaft whose side was milled off is less wide than it was turned.
 TEST_F(GeneratedDimensions, GoWhereBothTheirEndsAreDrawn) {
   const VekMathPlane side({50, 15, 4}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
