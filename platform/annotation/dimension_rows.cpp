@@ -166,6 +166,7 @@ class Direction {
   double MeasureWayOut(const DimensionPlace& place, int side) const;
   std::optional<std::pair<double, double>> FindStep(const DimensionPlace& place) const;
   void PutOnStep(Length& diameter, double from, double to) const;
+  double MeasureDoubledEdge(const VekMathPoint2D& start, int side) const;
   void KeepOffThickerSteps(Length& diameter) const;
   void PutOnShank(Length& diameter) const;
   std::vector<Length*> ListTangled(Length& first);
@@ -225,9 +226,25 @@ void Direction::PutOnStep(Length& diameter, double from, double to) const {
   diameter.side = kOnStep;
 }
 
+// How far an extension line would run close beside edges, on paper: it looks like a second one there.
+double Direction::MeasureDoubledEdge(const VekMathPoint2D& start, int side) const {
+  constexpr double kClose = 1, kSame = 0.05;
+  const VekMathVector2D outwards = GetWayOut(side);
+  double length = 0;
+  for (const VekDrawnLines::Item& line : drawn_.GetItems()) {
+    const double from = std::abs((line.from - start) * along_) / paper_,
+                 to = std::abs((line.to - start) * along_) / paper_;
+    if (line.kind != VekDrawnLines::kLine || std::max(from, to) > kClose || std::min(from, to) < kSame)
+      continue;
+    const auto [low, high] = std::minmax({(line.from - start) * outwards, (line.to - start) * outwards});
+    length += std::max(high, 0.0) - std::max(low, 0.0);
+  }
+  return length / paper_;
+}
+
 // Extension lines over a thicker step would look like a thread on it.
 void Direction::KeepOffThickerSteps(Length& diameter) const {
-  constexpr double kOverStep = 100;
+  constexpr double kOverStep = 100, kDoubledEdge = 10;
   const VekMathPoint2D& start = diameter.dimension->place.from;
   const auto step = FindStep(diameter.dimension->place);
   if (!step) return;
@@ -238,7 +255,9 @@ void Direction::KeepOffThickerSteps(Length& diameter) const {
     return end < reach && drawn_.CountCrossings(start + outwards * end, start + outwards * reach, 1) > 0;
   };
   const bool runsOver[] = {runsOverStep(0), runsOverStep(1)};
-  for (const int side : {0, 1}) diameter.waysOut[side] += runsOver[side] ? kOverStep : 0;
+  for (const int side : {0, 1})
+    diameter.waysOut[side] +=
+        (runsOver[side] ? kOverStep : 0) + kDoubledEdge * MeasureDoubledEdge(start, side);
   if (runsOver[0] && runsOver[1]) PutOnStep(diameter, step->first, step->second);
 }
 
