@@ -248,6 +248,21 @@ TEST(DimensionedSheets, MeasureStepsOfShaftsBesideThickerOnes) {
   }
 }
 
+// The neck of a pin is hardly thinner than its long shank, beside which extension lines would look like a
+// second edge. Towards the head they are short, though they cross the size of its flat there.
+TEST(DimensionedSheets, KeepExtensionLinesOffLongEdges) {
+  ExamplePart pin("Pin");
+  double end = 0;
+  for (const auto& [diameter, length] : {std::pair(18.0, 4), {9.6, 1}, {10.0, 38}}) {
+    pin.factory->CreatePad(ExampleSketch(pin, end).AddCircle(0, 0, diameter / 2).AddSizes(), length);
+    end += length;
+  }
+  pin.factory->CreatePocket(ExampleSketch(pin, 4).AddRectangle(7, -10, 10, 10), 4);
+  pin.Update();
+  pin.AddDistance({7, 0, 2}, {5, 0, 20});
+  EXPECT_LT(DimensionedSheet(PartInProduct(pin).root).FindHeight("\u23009.6"), 0);
+}
+
 TEST(DimensionedSheets, MeasureAShankBesideItsThread) {
   ExamplePart screw("Screw");
   screw.factory->CreatePad(ExampleSketch(screw, 0).AddCircle(0, 0, 10).AddSizes(), 30);
