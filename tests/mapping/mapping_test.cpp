@@ -859,13 +859,15 @@ static VekListValVekIDrawItem_var ListFilletLines(const ChangedView& shown) {
   return lines;
 }
 
-// They name no face of the model, and must not: nothing of it lies there. An equal part has others.
+// They name no face of the model, and must not: nothing of it lies there. An equal part that joins it has
+// others.
 TEST(Mapping, ChangesOfFilletLinesLast) {
   for (const VekFilletRepresentation mode :
        {VekFilletSymbolic, VekFilletOriginalEdges, VekFilletProjectedOriginalEdges}) {
     SCOPED_TRACE(mode);
     const Bracket bracket;
-    const PartTwice product(bracket, {150, 0, 0});
+    const PartTwice product(bracket);
+    VekProductServices::Remove(product.second);
     const DrawingFixture drawing;
     const double down = std::sqrt(2 / 3.0), side = std::sqrt(0.5), depth = std::sqrt(1 / 6.0);
     const VekIView_var view = drawing.AddView(
@@ -877,12 +879,14 @@ TEST(Mapping, ChangesOfFilletLinesLast) {
     ChangedView::Color(lines[1], 255, 0, 0);
     ChangedView::Hide(lines[2]);
     shown.Delete(lines[3]);
-    for (int update = 0; update < 2; ++update) {
+    for (int parts = 1; parts <= 2; ++parts) {
       VekISpecObject_var(shown.Feature())->SetUpToDate(false);
       shown.Update();
-      EXPECT_EQ(ListFilletLines(shown).Size(), lines.Size() - 1);
+      EXPECT_EQ(ListFilletLines(shown).Size(), parts * lines.Size() - 1);
       EXPECT_EQ(shown.Red().Size(), 1);
       EXPECT_EQ(shown.Hidden().Size(), 1);
+      VekProductServices::AddInstance(product.root, product.part,
+                                      VekMathTransformation(VekMathVector(150, 0, 0)));
     }
   }
 }

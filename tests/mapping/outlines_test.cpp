@@ -57,24 +57,24 @@ TEST(Outlines, EachKeepsItsChanges) {
   }
 }
 
-// The number that tells its side begins anew there.
+// The number that tells the side of one of them begins anew where that lies.
 TEST(Outlines, KeepTheirChangesWhenTheirPartTurnsALittle) {
   ExamplePart pin("Pin");
   pin.factory->CreatePad(ExampleSketch(pin, 0).AddCircle(0, 0, 5), 20);
   pin.Update();
-  const PartTwice pins(pin, {50, 0, 0});
+  const PartTwice pins(pin, {0, 50, 0});
   const DrawingFixture drawing;
-  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  const ChangedView shown(drawing.AddView(100, 100, "View", front), pins.root);
+  const VekMathPlane side(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  const ChangedView shown(drawing.AddView(100, 100, "View", side), pins.root);
   for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
-    if (const VekMathBox2D box = item->Get2DBox(); box.GetXMin() > 4.9 && box.GetXMax() < 5.1)
+    if (const VekMathBox2D box = item->Get2DBox(); box.GetXMax() - box.GetXMin() < 1 && box.GetXMax() < 6)
       ChangedView::Color(item, 255, 0, 0);
+  ASSERT_EQ(shown.Red().Size(), 2);
   for (const double degrees : {2, -2}) {
     VekProductServices::SetPosition(pins.first,
-                                    VekMathTransformation(degrees * pi / 180, {}, VekMathDirection(0, 1, 0)));
+                                    VekMathTransformation(degrees * pi / 180, {}, VekMathDirection(1, 0, 0)));
     shown.Update();
-    ASSERT_EQ(shown.Red().Size(), 1);
-    EXPECT_GT(shown.Red()[1]->Get2DBox().GetXMin(), 4);
+    EXPECT_EQ(shown.Red().Size(), 2);
   }
 }
 
