@@ -249,7 +249,7 @@ TEST(DimensionedSheets, MeasureStepsOfShaftsBesideThickerOnes) {
 }
 
 // The neck of a pin is hardly thinner than its long shank, beside which extension lines would look like a
-// second edge. Towards the head they are short, though they cross the size of its flat there.
+// second edge. Towards the head they are short: there the size of its flat gives way.
 TEST(DimensionedSheets, KeepExtensionLinesOffLongEdges) {
   ExamplePart pin("Pin");
   double end = 0;
@@ -259,7 +259,7 @@ TEST(DimensionedSheets, KeepExtensionLinesOffLongEdges) {
   }
   pin.factory->CreatePocket(ExampleSketch(pin, 4).AddRectangle(7, -10, 10, 10), 4);
   pin.Update();
-  pin.AddDistance({7, 0, 2}, {5, 0, 20});
+  pin.AddDistance({7, 0, 2}, {-9, 0, 2});
   EXPECT_LT(DimensionedSheet(PartInProduct(pin).root).FindHeight("\u23009.6"), 0);
 }
 
