@@ -128,7 +128,7 @@ static std::vector<BorderPiece> KeepOffLines(const BorderPiece& piece, const std
   const VekMathDirection2D along(piece.to - piece.from);
   int fewest = CountCrossings(piece, beside, scaleOnPaper);
   std::vector<BorderPiece> pieces{piece};
-  for (const double roomOnPaper : {12, 6}) {  // in the smaller one the kink is half as large
+  for (const double roomOnPaper : {12, 6, 3}) {  // in smaller ones the kink is smaller, too
     const double room = roomOnPaper / scaleOnPaper,
                  farthest = (length - room) / 2 - kStepOnPaper / scaleOnPaper;
     for (double aside = 0; aside <= farthest && fewest > 0; aside += kStepOnPaper / scaleOnPaper)

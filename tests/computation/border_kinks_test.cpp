@@ -18,9 +18,10 @@ TEST(BorderKinks, StandInTheSamePlaceWhicheverWayTheBorderRuns) {
   }
 }
 
-// The head of a screw stands above the middle of the border, or a little above all of it runs an outline.
+// The head of a screw stands above the middle of the border, or a little above all of it runs the outline of
+// a thin part.
 TEST(BorderKinks, KeepOffTheLinesBesideTheBorder) {
-  const SeenLine head{{17, 5}, {17, 1}, {23, 1}, {23, 5}}, outline{{-5, 2}, {45, 2}};
+  const SeenLine head{{17, 5}, {17, 1}, {23, 1}, {23, 5}};
   const auto place = [](const std::vector<SeenLine>& lines) {
     const BorderPiece piece = PlaceKinks({0, 0}, {40, 0}, {}, lines, 0.01, 1).front();
     EXPECT_TRUE(piece.isZigZag);
@@ -29,6 +30,8 @@ TEST(BorderKinks, KeepOffTheLinesBesideTheBorder) {
   EXPECT_EQ(place({}), std::pair(0.0, 40.0));
   const auto [from, to] = place({head});
   EXPECT_GT(std::abs((from + to) / 2 - 20), 2) << from << " to " << to;
-  const auto [smallFrom, smallTo] = place({outline});
-  EXPECT_LT(smallTo - smallFrom, 8);
+  for (const double thickness : {2, 1}) {
+    const auto [smallFrom, smallTo] = place({{{-5, thickness}, {45, thickness}}});
+    EXPECT_LT(smallTo - smallFrom, 4 * thickness);
+  }
 }
