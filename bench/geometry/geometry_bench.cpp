@@ -21,8 +21,10 @@
 #include <gp_Pln.hxx>
 
 #include "platform/geometry/kernel.h"
+#include "platform/geometry/operations.h"
 #include "platform/polyhedral/operators.h"
 #include "platform/runtime/documents.h"
+#include "tests/geometry/kernel_shapes.h"
 
 using namespace vek;
 
@@ -130,6 +132,15 @@ static void CutSpot(benchmark::State& state) {
   }
 }
 BENCHMARK(CutSpot)->Unit(benchmark::kMillisecond);
+
+// A section through the middle of a thread. With twice as many turns it takes less than three times as long.
+static void CutThread(benchmark::State& state) {
+  const TopoDS_Shape thread = TwistedBar(static_cast<int>(state.range(0))),
+                     tool = BRepPrimAPI_MakeBox(gp_Pnt(-50, 0, -50), gp_Pnt(50, 50, 500));
+  for (auto _ : state)
+    benchmark::DoNotOptimize(geometry::CombineShapes(geometry::Operation::Common, tool, thread));
+}
+BENCHMARK(CutThread)->ArgName("turns")->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond);
 
 // ---- Curves of a large drawing ----
 

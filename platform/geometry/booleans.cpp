@@ -10,6 +10,7 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
@@ -177,9 +178,9 @@ bool IsTorn(const TopoDS_Shape& left, const TopoDS_Shape& object, const TopoDS_S
 }  // namespace
 
 // What is left is null when that is nothing. Where nothing else helps, what lies closer than `coarsest` is
-// taken for one.
+// taken for one; what needs less than `finest` was tried before.
 static Outcome Build(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
-                     double coarsest = kCoarsest) {
+                     double coarsest = kCoarsest, double finest = 0) {
   VolumeCheck check(operation, object, tool);
   const TopoDS_Shape& cutter = CutsTool(operation, object, tool) ? object : tool;
   const auto isRight = [&](const TopoDS_Shape& left, double fuzz) {
@@ -187,7 +188,7 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
     return StaysOnSide(left, operation, cutter, fuzz) && check.IsRight(left);
   };
   const bool almostTouch = HaveFacesThatAllButTouch(object, tool);
-  if (!almostTouch)
+  if (!almostTouch && finest == 0)
     if (std::optional<Outcome> outcome = CombineNearby(operation, object, tool);
         outcome && isRight(outcome->shape, 0))
       return *outcome;
@@ -204,6 +205,7 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   if (almostTouch) std::swap(attempts[0], attempts[1]);
   for (double fuzz : attempts) {
     if (fuzz > coarsest || (fuzz == kCoarsest && fuzz > kNothing * SizeOf(object))) break;
+    if (fuzz < finest) continue;
     std::unique_ptr<BRepAlgoAPI_BuilderAlgo> work;
     if (operation == Operation::Common)
       work = Prepare<BRepAlgoAPI_Common>(tools);
@@ -257,6 +259,28 @@ static Outcome BuildWithGrownTool(Operation operation, const TopoDS_Shape& objec
   Handle(BRepTools_History) history = new BRepTools_History(tools, grown);
   history->Merge(outcome.history);
   return {outcome.shape, history};
+}
+
+// Of a thread, a box around a round tool leaves faces that don't turn all around: those the kernel can cut.
+static std::optional<Outcome> BuildWithinBox(const TopoDS_Shape& solid, const TopoDS_Shape& tool) {
+  Bnd_Box around;
+  BRepBndLib::Add(tool, around);
+  around.Enlarge(0.01 * std::sqrt(around.SquareExtent()));
+  const TopoDS_Shape box = BRepPrimAPI_MakeBox(around.CornerMin(), around.CornerMax()).Shape();
+  const std::optional<Outcome> within = CombineAtWalls(Operation::Common, solid, box);
+  if (!within || within->shape.IsNull()) return within;
+  const Outcome outcome = Build(Operation::Common, within->shape, tool, 0);
+  within->history->Merge(outcome.history);
+  return Outcome{outcome.shape, within->history};
+}
+
+// Without the kernel, as far as the tool allows it.
+static Outcome BuildAtWalls(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  std::optional<Outcome> outcome = CombineAtWalls(operation, object, tool);
+  if (!outcome && operation == Operation::Common)
+    outcome = CutsTool(operation, object, tool) ? BuildWithinBox(tool, object) : BuildWithinBox(object, tool);
+  if (!outcome) throw Standard_Failure("The walls of the tool don't cut it.");
+  return *outcome;
 }
 
 // Some places are too special for the kernel: a cut that touches one bore, and steps aside in the axis of
@@ -340,6 +364,13 @@ static bool HasSweptFaces(const TopoDS_Shape& shape) {
   return false;
 }
 
+// Modelled threads have edges that lie off their faces, and turn round and round. It takes the kernel seconds
+// to fail on one.
+static bool HasLooseSweptFaces(const TopoDS_Shape& shape) {
+  constexpr double kLoose = 1e-5;
+  return HasSweptFaces(shape) && BRep_Tool::MaxTolerance(shape, TopAbs_EDGE) > kLoose;
+}
+
 // With swept faces, an attempt that takes what lies near for one may cost ten times as much as others, and
 // seldom helps: those come last then.
 static Outcome BuildSomehow(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
@@ -350,13 +381,24 @@ static Outcome BuildSomehow(Operation operation, const TopoDS_Shape& object, con
       return std::nullopt;
     }
   };
+  const auto cutExactly = [&] { return Build(operation, object, tool, 0); };
+  const auto cutAtWalls = [&] { return BuildAtWalls(operation, object, tool); };
+  const auto cutFreeForms = [&] { return BuildWithFreeForms(operation, object, tool, 0); };
+  std::vector<std::function<Outcome()>> ways;
+  double finest = 0;
+  const bool isLoose = HasLooseSweptFaces(object) || HasLooseSweptFaces(tool);
+  if (isLoose) ways.push_back(cutAtWalls);
   if ((HasSweptFaces(object) || HasSweptFaces(tool)) && !HaveFacesThatAllButTouch(object, tool)) {
-    if (const auto outcome = attempt([&] { return Build(operation, object, tool, 0); })) return *outcome;
-    if (const auto outcome = attempt([&] { return BuildWithFreeForms(operation, object, tool, 0); }))
-      return *outcome;
+    ways.push_back(cutExactly);
+    if (!isLoose) ways.push_back(cutAtWalls);
+    ways.push_back(cutFreeForms);
+    finest = kResolution;
   }
-  if (const auto outcome = attempt([&] { return Build(operation, object, tool); })) return *outcome;
-  for (const auto build : {BuildWithoutShortEdges, BuildWithMovedTool, BuildWithHalves})
+  for (const std::function<Outcome()>& way : ways)
+    if (const auto outcome = attempt(way)) return *outcome;
+  if (const auto outcome = attempt([&] { return Build(operation, object, tool, kCoarsest, finest); }))
+    return *outcome;
+  for (const auto build : {BuildWithoutShortEdges, BuildWithMovedTool, BuildWithHalves, BuildAtWalls})
     if (const auto outcome = attempt([&] { return build(operation, object, tool); })) return *outcome;
   return BuildWithFreeForms(operation, object, tool, kResolution);
 }

@@ -18,6 +18,9 @@
 #include <vector>
 
 #include "platform/geometry/tool_reach.h"
+#include "platform/geometry/volume_check.h"
+#include "platform/geometry/wall_clearance.h"
+#include "platform/geometry/wall_splitter.h"
 
 namespace vek::geometry {
 
@@ -115,8 +118,10 @@ class Pieces {
 
 class NearbyBoolean {
  public:
-  NearbyBoolean(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool)
-      : operation_(operation), object_(object), tool_(tool) {}
+  // `sag`: of the mesh that splits the object along the plane walls of the tool. Without one, the kernel
+  // splits it.
+  NearbyBoolean(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool, double sag = 0)
+      : operation_(operation), object_(object), tool_(tool), sag_(sag), atWalls_(sag > 0) {}
 
   std::optional<Outcome> Run() {
     if (!FindNearFaces() || !Split()) return std::nullopt;
@@ -134,7 +139,7 @@ class NearbyBoolean {
   bool FindNearFaces() {
     body_ = ListFaces(object_);
     cutter_ = ListFaces(tool_);
-    isSwapped_ = operation_ == Operation::Common && cutter_.size() > body_.size();
+    isSwapped_ = !atWalls_ && operation_ == Operation::Common && cutter_.size() > body_.size();
     if (isSwapped_) std::swap(body_, cutter_);
     if (cutter_.empty() || body_.empty()) return false;
     const ToolReach reach(isSwapped_ ? object_ : tool_);
@@ -144,11 +149,13 @@ class NearbyBoolean {
       box_.Add(box);
       if (reach.IsNear(box)) near_.push_back(face);
     }
-    return near_.size() < body_.size();
+    return atWalls_ || near_.size() < body_.size();
   }
 
   bool Split() {
-    if (!near_.empty()) {
+    if (atWalls_ && !near_.empty()) {
+      split_ = SplitAtWalls(near_, cutter_, sag_);
+    } else if (!near_.empty()) {
       TopTools_ListOfShape shapes;
       shapes.Append(Gather(isSwapped_ ? cutter_ : near_));
       shapes.Append(Gather(isSwapped_ ? near_ : cutter_));
@@ -206,23 +213,25 @@ class NearbyBoolean {
     }
   }
 
-  // Any point of a group tells.
+  // Any point of a group tells. Corners of modelled threads may lie on the wrong side of a wall when they are
+  // near it, and films beside it are thinner than other faces.
   bool PlaceBody() {
-    constexpr double kBeside = 1.0e-4;
+    const double besideCorner = atWalls_ ? 0.02 : 1.0e-4, besideFace = atWalls_ ? 1.0e-7 : 1.0e-4;
     const Fate inside = operation_ == Operation::Common ? kStays : kGoes;
     BRepClass3d_SolidClassifier classifier(isSwapped_ ? object_ : tool_);
-    auto decide = [&](int piece, const gp_Pnt& point) {
-      classifier.Perform(point, kBeside);
+    auto decide = [&](int piece, const gp_Pnt& point, double beside) {
+      classifier.Perform(point, beside);
       if (classifier.State() == TopAbs_IN) FateOf(piece) = inside;
       if (classifier.State() == TopAbs_OUT) FateOf(piece) = inside == kStays ? kGoes : kStays;
     };
-    ForEachOpenCorner(false, decide);
+    ForEachOpenCorner(false, [&](int piece, const gp_Pnt& point) { decide(piece, point, besideCorner); });
     const Handle(IntTools_Context) context = new IntTools_Context;
     for (int i = 0; i < pieces_.Count(); ++i) {
       if (pieces_[i].isOfTool || FateOf(i)) continue;
       gp_Pnt point;
       gp_Pnt2d onFace;
-      if (!BOPTools_AlgoTools3D::PointInFace(pieces_[i].face, point, onFace, context)) decide(i, point);
+      if (!BOPTools_AlgoTools3D::PointInFace(pieces_[i].face, point, onFace, context))
+        decide(i, point, besideFace);
       if (!FateOf(i)) return false;
     }
     return true;
@@ -315,6 +324,8 @@ class NearbyBoolean {
 
   Operation operation_;
   TopoDS_Shape object_, tool_;
+  double sag_;
+  bool atWalls_;
   bool isSwapped_ = false;  // the tool is the larger one
   Faces body_, cutter_, near_;
   Bnd_Box box_;  // of the body
@@ -332,6 +343,36 @@ std::optional<Outcome> CombineNearby(Operation operation, const TopoDS_Shape& ob
   } catch (const Standard_Failure&) {
     return std::nullopt;
   }
+}
+
+static std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_Shape& object,
+                                             const TopoDS_Shape& tool, double sag) {
+  try {
+    return NearbyBoolean(operation, object, tool, sag).Run();
+  } catch (const Standard_Failure&) {
+    return std::nullopt;
+  }
+}
+
+std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_Shape& object,
+                                      const TopoDS_Shape& tool) {
+  constexpr double kCoarse = 1e-3, kFine = 2e-4;  // of its size
+  // What both have in common may be asked either way round.
+  if (!HasPlaneWalls(tool))
+    return operation == Operation::Common && HasPlaneWalls(object) ? CombineAtWalls(operation, tool, object)
+                                                                   : std::nullopt;
+  Bnd_Box box;
+  BRepBndLib::Add(object, box);
+  const Outcome walls = ClearWalls(tool, object, operation == Operation::Cut);
+  VolumeCheck check(operation, object, tool, true);
+  for (const double share : {kCoarse, kFine}) {
+    const std::optional<Outcome> outcome =
+        CombineAtWalls(operation, object, walls.shape, share * std::sqrt(box.SquareExtent()));
+    if (!outcome || !check.IsRight(outcome->shape)) continue;
+    walls.history->Merge(outcome->history);
+    return Outcome{outcome->shape, walls.history};
+  }
+  return std::nullopt;
 }
 
 }  // namespace vek::geometry

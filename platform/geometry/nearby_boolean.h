@@ -15,4 +15,9 @@ namespace vek::geometry {
 std::optional<Outcome> CombineNearby(Operation operation, const TopoDS_Shape& object,
                                      const TopoDS_Shape& tool);
 
+// For solids that the kernel can't split, as most modelled threads: their faces are split along the walls of
+// the tool (`SplitAtWalls`). Nothing where a wall is not plane, or the solid has gaps.
+std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_Shape& object,
+                                      const TopoDS_Shape& tool);
+
 }  // namespace vek::geometry

@@ -214,11 +214,12 @@ bool ReachesBeyond(const Bnd_Box& left, const TopoDS_Shape& operand) {
 
 // ---- The check ----
 
-VolumeCheck::VolumeCheck(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool)
+VolumeCheck::VolumeCheck(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
+                         bool isSuspect)
     : operation_(operation) {
   const auto isSolid = [](const TopoDS_Shape& shape) { return TopExp_Explorer(shape, TopAbs_SOLID).More(); };
   if (!isSolid(object) || !isSolid(tool)) return;
-  isSuspect_ = IsRough(object);
+  isSuspect_ = isSuspect || IsRough(object);
   solid_ = object;
   prism_ = tool;
   if (isSuspect_ || operation != Operation::Common || !IsRough(tool)) return;

@@ -11,7 +11,9 @@ namespace vek::geometry {
 
 class VolumeCheck {
  public:
-  VolumeCheck(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool);
+  // `isSuspect`: whatever the edges of the object say.
+  VolumeCheck(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
+              bool isSuspect = false);
   // Also when it can't be told: the kernel cuts exact solids well, and only what a prism leaves is known.
   bool IsRight(const TopoDS_Shape& left);
 

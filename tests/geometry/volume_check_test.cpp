@@ -5,16 +5,12 @@
 
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
-#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
-#include <BRep_Builder.hxx>
-#include <TopExp_Explorer.hxx>
 
 #include "platform/geometry/side_check.h"
+#include "tests/geometry/kernel_shapes.h"
 
 using namespace vek::geometry;
 
@@ -22,12 +18,6 @@ static TopoDS_Shape BlockWithHole() {
   const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 0), gp_Pnt(20, 10, 8)).Shape(),
                      hole = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(10, 5, -1), gp::DZ()), 3, 10).Shape();
   return BRepAlgoAPI_Cut(block, hole).Shape();
-}
-static TopoDS_Shape Prism(const std::vector<gp_Pnt>& corners, const gp_Vec& height) {
-  BRepBuilderAPI_MakePolygon outline;
-  for (const gp_Pnt& corner : corners) outline.Add(corner);
-  outline.Close();
-  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), height).Shape();
 }
 
 TEST(VolumeCheck, KnowsWhatACutOfARoughSolidLeaves) {

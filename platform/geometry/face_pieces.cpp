@@ -1,0 +1,124 @@
+#include "platform/geometry/face_pieces.h"
+
+#include <BRep_Builder.hxx>
+#include <Bnd_Box2d.hxx>
+#include <Standard_Failure.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Wire.hxx>
+#include <algorithm>
+#include <map>
+
+namespace vek::geometry {
+
+namespace {
+
+double MeasureArea(const Outline& outline) {
+  double area = 0;
+  for (std::size_t i = 0; i < outline.size(); ++i)
+    area += (outline[i].XY() - outline[0].XY()) ^ (outline[(i + 1) % outline.size()].XY() - outline[0].XY());
+  return area / 2;
+}
+
+// A film beside an edge that all but lies in a wall. Its sides may cross, so that its area tells nothing.
+bool IsSliver(const Outline& outline) {
+  constexpr double kThin = 1e-3;
+  Bnd_Box2d box;
+  for (const gp_Pnt2d& point : outline) box.Add(point);
+  return std::abs(MeasureArea(outline)) < kThin * box.SquareExtent();
+}
+
+bool Surrounds(const Outline& outline, const gp_Pnt2d& point) {
+  bool isInside = false;
+  for (std::size_t i = 0; i < outline.size(); ++i)
+    isInside ^= IsRayCrossed(point, outline[i], outline[(i + 1) % outline.size()]);
+  return isInside;
+}
+
+// The rings that the arcs make. Where one meets a section edge, it goes on along that.
+class Rings {
+ public:
+  explicit Rings(const std::vector<Arc>& arcs) : arcs_(arcs), isUsed_(arcs.size(), false) {
+    for (std::size_t i = 0; i < arcs.size(); ++i) starts_.emplace(arcs[i].from, i);
+    for (std::size_t i = 0; i < arcs.size(); ++i)
+      if (!isUsed_[i]) all_.push_back(Walk(i));
+  }
+
+  // Each piece lies within one ring, and around others.
+  std::vector<TopoDS_Face> Fill(const TopoDS_Face& face) const {
+    const BRep_Builder builder;
+    std::vector<std::pair<const Ring*, TopoDS_Face>> pieces;
+    for (const Ring& ring : all_) {
+      if (ring.isHole) continue;
+      pieces.emplace_back(&ring, TopoDS::Face(face.EmptyCopied()));
+      builder.Add(pieces.back().second, ring.wire);
+    }
+    std::ranges::sort(pieces, {}, [](const auto& piece) { return piece.first->area; });
+    for (const Ring& hole : all_) {
+      if (!hole.isHole) continue;
+      const double least = (1 + 1e-9) * -hole.area;  // than that of the piece that fills it
+      const auto around = std::ranges::find_if(pieces, [&](const auto& piece) {
+        return piece.first->area > least && Surrounds(piece.first->outline, hole.outline.front());
+      });
+      if (around == pieces.end()) throw Standard_Failure("A hole lies in no piece of its face.");
+      builder.Add(around->second, hole.wire);
+    }
+    std::vector<TopoDS_Face> faces;
+    for (const auto& [ring, piece] : pieces) faces.push_back(piece);
+    return faces;
+  }
+
+ private:
+  struct Ring {
+    TopoDS_Wire wire;
+    Outline outline;
+    double area = 0;
+    bool isHole = false;
+  };
+
+  Ring Walk(std::size_t start) {
+    const BRep_Builder builder;
+    Ring ring;
+    bool isCut = false;
+    builder.MakeWire(ring.wire);
+    for (std::size_t next = start; !isUsed_[next]; next = FindNext(arcs_[next])) {
+      isUsed_[next] = true;
+      isCut = isCut || arcs_[next].isSection;
+      builder.Add(ring.wire, arcs_[next].edge);
+      ring.outline.insert(ring.outline.end(), arcs_[next].line.begin(), arcs_[next].line.end());
+    }
+    ring.wire.Closed(true);
+    ring.area = MeasureArea(ring.outline);
+    ring.isHole = ring.area < 0 && !(isCut && IsSliver(ring.outline));
+    return ring;
+  }
+  std::size_t FindNext(const Arc& arc) const {
+    std::size_t next = arcs_.size();
+    const auto [begin, end] = starts_.equal_range(arc.to);
+    for (auto start = begin; start != end; ++start) {
+      const Arc& other = arcs_[start->second];
+      const bool turnsBack = other.isSection && other.edge.IsSame(arc.edge) &&
+                             other.edge.Orientation() != arc.edge.Orientation();
+      if (!turnsBack && (next == arcs_.size() || other.isSection)) next = start->second;
+    }
+    if (next == arcs_.size()) throw Standard_Failure("The border of a piece has an end.");
+    return next;
+  }
+
+  const std::vector<Arc>& arcs_;
+  std::vector<bool> isUsed_;
+  std::multimap<Arc::Place, std::size_t> starts_;
+  std::vector<Ring> all_;
+};
+
+}  // namespace
+
+bool IsRayCrossed(const gp_Pnt2d& point, const gp_Pnt2d& from, const gp_Pnt2d& to) {
+  return (from.Y() > point.Y()) != (to.Y() > point.Y()) &&
+         point.X() < from.X() + (point.Y() - from.Y()) / (to.Y() - from.Y()) * (to.X() - from.X());
+}
+
+std::vector<TopoDS_Face> SplitAlong(const std::vector<Arc>& arcs, const TopoDS_Face& face) {
+  return Rings(arcs).Fill(face);
+}
+
+}  // namespace vek::geometry

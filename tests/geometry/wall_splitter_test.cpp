@@ -1,0 +1,100 @@
+// Solids that are cut along the walls of a tool, without the kernel's help.
+#include <gtest/gtest.h>
+
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepGProp.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+#include <GProp_GProps.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+
+#include "platform/geometry/nearby_boolean.h"
+#include "platform/geometry/side_check.h"
+#include "tests/geometry/kernel_shapes.h"
+
+using namespace vek::geometry;
+
+static double MeasureVolume(const TopoDS_Shape& shape) {
+  GProp_GProps properties;
+  BRepGProp::VolumeProperties(shape, properties);
+  return properties.Mass();
+}
+
+// How many of the faces of an operand live on, whole or in pieces.
+static int CountLeft(const TopoDS_Shape& operand, const Outcome& outcome) {
+  TopTools_IndexedMapOfShape left;
+  TopExp::MapShapes(outcome.shape, TopAbs_FACE, left);
+  int count = 0;
+  for (TopExp_Explorer face(operand, TopAbs_FACE); face.More(); face.Next()) {
+    const TopTools_ListOfShape& pieces = outcome.history->Modified(face.Current());
+    for (const TopoDS_Shape& piece : pieces) count += left.Contains(piece);
+    count += pieces.IsEmpty() && left.Contains(face.Current());
+  }
+  return count;
+}
+
+TEST(WallSplitter, LeavesSoundSolidsOnBothSides) {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(-6, -5, 0), gp_Pnt(7, 5, 12)).Shape(),
+                     bore = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(1, 0, -1), gp::DZ()), 3, 20).Shape();
+  const struct {
+    const char* name;
+    TopoDS_Shape shape;
+  } solids[] = {
+      {"a twisted bar", TwistedBar(2)},
+      {"a rod", BRepPrimAPI_MakeCylinder(5, 12).Shape()},
+      {"a ring", BRepPrimAPI_MakeTorus(gp_Ax2(gp_Pnt(0, 0, 6), gp::DZ()), 5, 2).Shape()},
+      {"a block with a bore", BRepAlgoAPI_Cut(block, bore).Shape()},
+  };
+  const struct {
+    const char* name;
+    TopoDS_Shape shape;
+  } tools[] = {
+      {"in the axis, where seams and corners lie",
+       BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, -50), gp_Pnt(50, 0, 50)).Shape()},
+      {"off the axis", BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, -50), gp_Pnt(50, 1.7, 50)).Shape()},
+      {"across", BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, -50), gp_Pnt(50, 50, 5.3)).Shape()},
+      {"slanting", Prism({{-50, -40, -50}, {50, 31, -50}, {50, -90, -50}}, {3, 0, 100})},
+      {"in steps",
+       Prism({{-50, -50, -50}, {50, -50, -50}, {50, -1, -50}, {1, -1, -50}, {1, 2, -50}, {-50, 2, -50}},
+             {0, 0, 100})},
+      {"down to the middle", BRepPrimAPI_MakeBox(gp_Pnt(-2.1, -50, 3), gp_Pnt(2.3, 0, 8.2)).Shape()},
+  };
+  for (const auto& [solidName, solid] : solids)
+    for (const auto& [toolName, tool] : tools) {
+      SCOPED_TRACE(std::string(solidName) + ", " + toolName);
+      const auto common = CombineAtWalls(Operation::Common, tool, solid),
+                 rest = CombineAtWalls(Operation::Cut, solid, tool);
+      ASSERT_TRUE(common && rest);
+      const double whole = MeasureVolume(solid);
+      EXPECT_NEAR(MeasureVolume(common->shape) + MeasureVolume(rest->shape), whole, 2e-3 * whole);
+      EXPECT_TRUE(StaysOnSide(common->shape, Operation::Common, tool, 0));
+      EXPECT_TRUE(StaysOnSide(rest->shape, Operation::Cut, tool, 0));
+      for (const Outcome& outcome : {*common, *rest}) {
+        EXPECT_GT(CountLeft(tool, outcome), 0);
+        TopTools_IndexedMapOfShape faces;
+        TopExp::MapShapes(outcome.shape, TopAbs_FACE, faces);
+        EXPECT_EQ(CountLeft(tool, outcome) + CountLeft(solid, outcome), faces.Extent());
+      }
+    }
+}
+
+// As details are cut.
+TEST(WallSplitter, MakesWayForRoundTools) {
+  constexpr int kSides = 90;
+  constexpr double kRadius = 3;
+  std::vector<gp_Pnt> corners;
+  for (int i = 0; i < kSides; ++i) {
+    const double angle = 2 * std::numbers::pi * i / kSides;
+    corners.emplace_back(3 + kRadius * std::cos(angle), -20, 8 + kRadius * std::sin(angle));
+  }
+  const TopoDS_Shape bar = TwistedBar(2), allButRound = Prism(corners, {0, 40, 0}),
+                     round = BRepPrimAPI_MakeCylinder(gp_Ax2({3, -20, 8}, gp::DY()), kRadius, 40).Shape();
+  const Outcome cut = CombineShapes(Operation::Common, round, bar);
+  const auto like = CombineAtWalls(Operation::Common, bar, allButRound);
+  ASSERT_TRUE(like);
+  const double volume = MeasureVolume(like->shape);
+  EXPECT_NEAR(MeasureVolume(cut.shape), volume, 5e-3 * volume);
+  EXPECT_GT(CountLeft(round, cut), 0);
+}
