@@ -170,6 +170,10 @@ std::optional<VekMeasuredElement> FindSide(const VekISpecObject_var& prism, cons
   return {};
 }
 
+double GetReachBeyond(const VekMeasuredElement& side, const VekMeasuredElement& face) {
+  return (face.point - side.point) * side.direction + face.GetReach(side.direction);
+}
+
 // How far the walls of a pad or pocket, as they are left, reach beyond one of its sides.
 double GetReachOfWalls(const VekISpecObject_var& prism, const VekMeasuredElement& side) {
   VekListValVekBaseUnknown_var walls;
@@ -181,7 +185,7 @@ double GetReachOfWalls(const VekISpecObject_var& prism, const VekMeasuredElement
   double reach = -INFINITY;
   for (const VekBaseUnknown_var& name : walls)
     if (const std::optional<VekMeasuredElement> wall = VekLookAtElement(name))
-      reach = std::max(reach, (wall->point - side.point) * side.direction + wall->GetReach(side.direction));
+      reach = std::max(reach, GetReachBeyond(side, *wall));
   return reach;
 }
 
@@ -192,7 +196,11 @@ VekBaseUnknown_var FindRest(const VekISpecObject_var& prism, const std::string& 
   const VekBody_var body = VekIBRepAccess_var(FaceOf(prism, role))->GetBody();
   if (!side || !body) return nullptr;
   if (VekBaseUnknown_var face = FindFaceIn(*side, *body)) return face;
-  const double reach = GetReachOfWalls(prism, *side);
+  double reach = GetReachOfWalls(prism, *side);
+  // Of a flat nothing but its bottom may reach the end of the shaft.
+  if (role != "Start" && role != "End")
+    if (const auto bottom = VekLookAtElement(FaceOf(prism, "End")))
+      reach = std::max(reach, GetReachBeyond(*side, *bottom));
   if (std::isinf(reach) || reach > 0) return nullptr;
   side->point += side->direction * reach;
   return FindFaceIn(*side, *body);

@@ -379,15 +379,20 @@ TEST_F(GeneratedDimensions, EndWhereASideWasMilledOff) {
   EXPECT_NEAR(7, getValue(height), 1e-6);
 }
 
-// Whoever draws a slot lets its sketch run out of the part.
+// Whoever draws a slot, or a step along one side, lets its sketch run out of the part.
 TEST_F(GeneratedDimensions, OfOpenSlotsEndWithThePart) {
-  ExampleSketch profile(part, 8);
-  part.factory->CreatePocket(profile.AddRectangle(35, 10, 60, 20).AddSizes(), 4);
-  UpdateAll();
-  std::multiset<double> sizes;
-  for (const VekIDimCst_var size : VekFields(VekISketch_var(profile)).GetFeatures("Constraints"))
-    sizes.insert(VekIParmAsStored_var(size->GetValueParameter())->GetStoredValue());
-  EXPECT_EQ((std::multiset<double>{10, 15}), sizes);
+  const auto listSizes = [&](ExampleSketch& profile) {
+    part.factory->CreatePocket(profile, 4);
+    UpdateAll();
+    std::multiset<double> sizes;
+    for (const VekIDimCst_var size : VekFields(VekISketch_var(profile)).GetFeatures("Constraints"))
+      if (const VekIParmAsStored_var value = size->GetValueParameter(); value && value->GetStoredValue() > 0)
+        sizes.insert(value->GetStoredValue());
+    return sizes;
+  };
+  ExampleSketch slot(part, 8), step(part, 8);
+  EXPECT_EQ((std::multiset<double>{10, 15}), listSizes(slot.AddRectangle(35, 10, 60, 20).AddSizes()));
+  EXPECT_EQ((std::multiset<double>{7, 50}), listSizes(step.AddRectangle(-5, -5, 55, 7).AddSizes()));
 }
 
 // Whoever makes a step of a shaft longer may bury the next one.
