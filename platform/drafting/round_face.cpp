@@ -258,7 +258,7 @@ bool RoundFace::IsPrinted(double thickness) const {
       return false;
     }
   }
-  return true;
+  return looksAhead.has_value();  // a bend of a wire ends at nothing flat
 }
 
 VekListPtrVekFace RoundFace::ListWalls() const {
