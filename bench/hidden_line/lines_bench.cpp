@@ -105,6 +105,11 @@ void Coils(benchmark::State& state) {
   Compare({bodies::Spring(static_cast<double>(state.range(0)))}, kTop, state);
 }
 
+// So it does here, but for what its edges are off their face.
+void Thread(benchmark::State& state) {
+  Measure({bodies::Thread(static_cast<int>(state.range(0)))}, kTop, state);
+}
+
 void InMilliseconds(benchmark::internal::Benchmark* benchmark) {
   benchmark->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 }
@@ -120,5 +125,6 @@ BENCHMARK(HeatExchanger)->Arg(100)->Arg(400)->Apply(InMilliseconds);
 BENCHMARK(BlocksInARow)->Arg(100)->Arg(300)->Arg(1000)->Apply(InMilliseconds);
 BENCHMARK(SplineRings)->Arg(20)->Arg(80)->Apply(InMilliseconds);
 BENCHMARK(Coils)->Arg(5)->Arg(20)->Apply(InMilliseconds);
+BENCHMARK(Thread)->Arg(10)->Arg(40)->Apply(InMilliseconds);
 
 }  // namespace

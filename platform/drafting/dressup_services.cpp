@@ -604,17 +604,19 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
   VekMathPoint2D center;
   if (FAILED(GetCenter(center))) return E_FAIL;
   constexpr double kTolerance = 0.01, kSingle = 1e-6;  // lines of corners are kept in single precision
-  const double place = std::abs(center.GetX()) + std::abs(center.GetY());
+  constexpr double kRough = 2e-3;  // of the radius: edges of modelled threads are no rounder
+  const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
+  const double place = std::abs(center.GetX()) + std::abs(center.GetY()), radius = face->GetRadius();
   double largest = 0, widest = 0, rounding = 0;
   std::vector<std::pair<double, double>> arcs;  // of the widest circle
   VekListValVekIDrawItem_var items = FindItems(face_);
   if (mode != 0)
-    for (VekFace* part : RoundFace::Look(face_, placement_)->ListOtherParts()) items.Append(FindItems(part));
+    for (VekFace* part : face->ListOtherParts()) items.Append(FindItems(part));
   for (const VekIDrawItem_var& item : items) {
     std::optional<ShownCurve> shown = Look(item);
     if (shown && shown->radius == 0) {
       rounding = kSingle * (place + center.DistanceTo(shown->start));
-      shown = LookForArc(item, center, kTolerance + rounding);
+      shown = LookForArc(item, center, std::max(kTolerance, kRough * radius) + rounding);
     }
     if (!shown || shown->radius == 0 || center.DistanceTo(shown->center) > kTolerance) continue;
     const VekMathVector2D first = (shown->arc < 0 ? shown->end : shown->start) - center;

@@ -126,6 +126,9 @@ double RoundFace::GetReach(const VekMathDirection& way) const {
   if (GetTurn() > 2 * VekPI - kRounding || !IsHollow()) return radius_;
   VekListPtrVekFace parts = ListOtherParts();
   parts.Append(face_);
+  // The turns of a thread hang together by its flanks alone.
+  for (VekFace* flank : ListFacesBeside(face_))
+    if (!flank->GetPlane()) parts.Append(ListPartsAmong(ListFacesBeside(flank)));
   double reach = 0;
   for (VekFace* part : parts) {
     if (Of(part).RunsOnAside()) return radius_;

@@ -14,8 +14,6 @@ namespace {
 constexpr double kOnBorder = 1e-6;
 // Sine of an angle: a fitted face that is seen like this may have its outline there.
 constexpr double kNearlyFromSide = 0.01;
-// By so much faces may reach over their neighbours. More of it would be seen on paper.
-constexpr double kWidestGap = 0.01;
 
 }  // namespace
 

@@ -369,6 +369,12 @@ struct ChordView {
   }
 };
 
+Piece Shifted(Piece piece, const Vec& shift) {
+  piece.p = piece.p + shift;
+  piece.q = piece.q + shift;
+  return piece;
+}
+
 class ContactSearch {
  public:
   ContactSearch(const Curve& a, const Curve& b, const Vec& shift, double tolerance,
@@ -400,6 +406,31 @@ class ContactSearch {
 
   static constexpr int kDepth = 40;
 
+  // Between which parameters of the first piece both lie side by side: all ends are on the other curve, and a
+  // point between.
+  std::optional<std::pair<double, double>> FindCommon(const Piece& p, const Piece& q, const ChordView& fromP,
+                                                      const ChordView& fromQ) const {
+    if (fromP.length <= tolerance_ || fromQ.length <= tolerance_) return {};
+    double s[4];
+    int ends = 0;
+    const Piece unshifted = Unshifted(q);
+    for (int end : {0, 1}) {
+      if (fromP.IsBeside(end, tolerance_)) {
+        const Beside beside = FindBeside(a_, p, end ? q.q : q.p);
+        if (std::abs(beside.left) > tolerance_) return {};
+        s[ends++] = beside.t;
+      }
+      if (fromQ.IsBeside(end, tolerance_)) {
+        if (std::abs(FindBeside(b_, unshifted, (end ? p.q : p.p) - shift_).left) > tolerance_) return {};
+        s[ends++] = end ? p.t : p.s;
+      }
+    }
+    if (ends < 2) return {};
+    const auto [low, high] = std::minmax_element(s, s + ends);
+    if (std::abs(FindBeside(b_, unshifted, a_.At((*low + *high) / 2) - shift_).left) > tolerance_) return {};
+    return std::pair(*low, *high);
+  }
+
  private:
   // Curves that all but run together may touch in each of their pieces: the number of these doubles with the
   // depth.
@@ -417,11 +448,7 @@ class ContactSearch {
     return halves;
   }
 
-  Piece Unshifted(Piece piece) const {
-    piece.p = piece.p - shift_;
-    piece.q = piece.q - shift_;
-    return piece;
-  }
+  Piece Unshifted(const Piece& piece) const { return Shifted(piece, -shift_); }
 
   void Add(double s, double t, double ahead) { contacts_.push_back({s, t, ahead}); }
   void AddAt(double s, double t) { Add(s, t, b_.At(t).z + shift_.z - a_.At(s).z); }
@@ -476,28 +503,9 @@ class ContactSearch {
     if (q.last && fromP.IsBeside(1, tolerance_)) AddAt(FindBeside(a_, p, q.q).t, q.t);
   }
 
-  // Whether they cover each other as far as they lie side by side: all ends on the other curve, and a point
-  // between.
+  // They cover each other as far as they lie side by side.
   bool RunTogether(const Piece& p, const Piece& q, const ChordView& fromP, const ChordView& fromQ) {
-    if (fromP.length <= tolerance_ || fromQ.length <= tolerance_) return false;
-    double s[4];
-    int ends = 0;
-    Piece unshifted = Unshifted(q);
-    for (int end : {0, 1}) {
-      if (fromP.IsBeside(end, tolerance_)) {
-        Beside beside = FindBeside(a_, p, end ? q.q : q.p);
-        if (std::abs(beside.left) > tolerance_) return false;
-        s[ends++] = beside.t;
-      }
-      if (fromQ.IsBeside(end, tolerance_)) {
-        if (std::abs(FindBeside(b_, unshifted, (end ? p.q : p.p) - shift_).left) > tolerance_) return false;
-        s[ends++] = end ? p.t : p.s;
-      }
-    }
-    if (ends < 2) return false;
-    auto [low, high] = std::minmax_element(s, s + ends);
-    if (std::abs(FindBeside(b_, unshifted, a_.At((*low + *high) / 2) - shift_).left) > tolerance_)
-      return false;
+    if (!FindCommon(p, q, fromP, fromQ)) return false;
     AddEnds(p, q, fromP);
     return true;
   }
@@ -513,10 +521,15 @@ class ContactSearch {
 
 void FindContacts(const Curve& a, const Piece& p, const Curve& b, const Piece& q, const Vec& shift,
                   double tolerance, std::vector<Contact>& contacts) {
-  Piece shifted = q;
-  shifted.p = q.p + shift;
-  shifted.q = q.q + shift;
-  ContactSearch(a, b, shift, tolerance, contacts).Search(p, shifted, ContactSearch::kDepth);
+  ContactSearch(a, b, shift, tolerance, contacts).Search(p, Shifted(q, shift), ContactSearch::kDepth);
+}
+
+std::optional<std::pair<double, double>> FindCommon(const Curve& a, const Piece& p, const Curve& b,
+                                                    const Piece& q, const Vec& shift, double tolerance) {
+  std::vector<Contact> none;
+  const Piece shifted = Shifted(q, shift);
+  return ContactSearch(a, b, shift, tolerance, none)
+      .FindCommon(p, shifted, ChordView(p, shifted), ChordView(shifted, p));
 }
 
 }  // namespace vek::hlr

@@ -2,6 +2,8 @@
 // the view. Inside this service only.
 #pragma once
 
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "platform/hidden_line/numbers.h"
@@ -12,6 +14,8 @@ namespace vek::hlr {
 inline constexpr double kFitTolerance = 1e-6;
 // Swept surfaces and their edges are no closer than this to what they stand for.
 inline constexpr double kSweptTolerance = 1e-4;
+// By so much faces and edges may miss each other. More of it would be seen on paper.
+inline constexpr double kWidestGap = 0.01;
 
 // A stretch of a curve that turns little.
 struct Piece {
@@ -114,6 +118,11 @@ struct Contact {
 // only the ends of the second arc count. What touches within the tolerance may come several times.
 void FindContacts(const Curve& a, const Piece& p, const Curve& b, const Piece& q, const Vec& shift,
                   double tolerance, std::vector<Contact>& contacts);
+
+// Between which parameters of the first piece the second one, which is shifted, runs beside it in the view,
+// no farther away than the tolerance. Nothing when they part anywhere between.
+std::optional<std::pair<double, double>> FindCommon(const Curve& a, const Piece& p, const Curve& b,
+                                                    const Piece& q, const Vec& shift, double tolerance);
 
 // Parameter of the point of the piece that stands beside `point`, seen across the chord, and how far to the
 // left of the curve the point lies.

@@ -67,6 +67,7 @@ struct Engine::Scene {
   std::vector<Group> contours;
   std::vector<PlacedCover> covers;
   BoxTree contourTree, coverTree;
+  double loosestContour = 0;  // how far any of their lines may be off its faces
   std::vector<Sight> sights;
   double tolerance = 1e-6;
   double shortest = kShortest;
@@ -152,6 +153,7 @@ struct Engine::Scene {
         for (int first = 0; first < arcs[a].pieceCount; first += kGroupSize) {
           int count = std::min(kGroupSize, arcs[a].pieceCount - first);
           contours.push_back({i, a, first, count});
+          loosestContour = std::max(loosestContour, aspect->GetLines()[arcs[a].line].tolerance);
           boxes.push_back(BoxOf(aspect->GetPieces(arcs[a]) + first, count).Moved(instances[i].shift));
         }
       }
@@ -237,7 +239,8 @@ struct Engine::Scene {
     const Aspect& aspect = *instances[instance].aspect;
     const Arc& arc = aspect.GetArcs()[number];
     const Line& line = aspect.GetLines()[arc.line];
-    std::vector<double> ends = FindChanges(instance, number);
+    const std::vector<Range> underLines = FindRangesUnderLines(instance, number);
+    std::vector<double> ends = FindChanges(instance, number, underLines);
     ends.push_back(arc.to);
     Sight sight;
     double from = arc.from;
@@ -246,7 +249,8 @@ struct Engine::Scene {
     for (double to : ends) {
       if (IsShort(line.curve, from, to) && !(isFirst && to == arc.to)) continue;
       auto isVisibleAt = [&](double aside) { return IsVisible(instance, line, from, to, aside, known); };
-      bool isNext = isVisibleAt(0) || (arc.aside != 0 && isVisibleAt(arc.aside));
+      const bool isNext = !Hold(underLines, (from + to) / 2, (from + to) / 2) &&
+                          (isVisibleAt(0) || (arc.aside != 0 && isVisibleAt(arc.aside)));
       if (isFirst) sight.startsVisible = isNext;
       if (!isFirst && isNext != isVisible) sight.changes.push_back(from);
       isVisible = isNext;
@@ -305,19 +309,93 @@ struct Engine::Scene {
            Length2(curve.Derivative(from)) * (to - from) < 300 * shortest;
   }
 
+  // Between two parameters of an arc.
+  using Range = std::pair<double, double>;
+
+  static bool Hold(const std::vector<Range>& ranges, double from, double to) {
+    return std::any_of(ranges.begin(), ranges.end(),
+                       [&](const Range& range) { return range.first <= from && to <= range.second; });
+  }
+
+  // Drawn only when somebody asks for smooth edges.
+  static bool IsFaint(const Aspect& aspect, const Arc& arc) {
+    const int edge = aspect.GetLines()[arc.line].edge;
+    return edge >= 0 && aspect.GetShape().GetEdges()[edge].isSmooth && !arc.isOutline;
+  }
+
+  // Where the arc runs under nearer lines, as closely as edges lie on their faces. So do the turns of a
+  // thread that is seen along it: they peep out here and there by less than anybody sees, but thousands of
+  // times.
+  std::vector<Range> FindRangesUnderLines(int instance, int number) const {
+    const Aspect& aspect = *instances[instance].aspect;
+    const Arc& arc = aspect.GetArcs()[number];
+    const Line& line = aspect.GetLines()[arc.line];
+    std::vector<Range> ranges;
+    if (line.tolerance + loosestContour <= kSweptTolerance) return ranges;
+    for (int i = 0; i < arc.pieceCount; ++i) {
+      const Piece& piece = aspect.GetPieces(arc)[i];
+      Box before = piece.GetBox().Moved(instances[instance].shift).Grown(kWidestGap);
+      before.low.z = before.high.z;
+      before.high.z = 1e300;
+      contourTree.Search([&](const Box& other) { return other.Meets(before); },
+                         [&](int item) {
+                           AddRangesUnder(contours[item], before.low.z, instance, arc, piece, ranges);
+                           return false;
+                         });
+    }
+    return Join(line.curve, std::move(ranges));
+  }
+
+  // Where a piece of an arc runs under those of a contour that are nearer than `depth`.
+  void AddRangesUnder(const Group& before, double depth, int instance, const Arc& arc, const Piece& piece,
+                      std::vector<Range>& ranges) const {
+    const Aspect &aspect = *instances[instance].aspect, &other = *instances[before.instance].aspect;
+    const Arc& contour = other.GetArcs()[before.arc];
+    if (IsFaint(other, contour) && !IsFaint(aspect, arc)) return;
+    const Line &line = aspect.GetLines()[arc.line], &otherLine = other.GetLines()[contour.line];
+    const double apart = std::min(line.tolerance + otherLine.tolerance, kWidestGap);
+    if (apart <= kSweptTolerance) return;
+    const Vec& shift = instances[before.instance].shift;
+    const Piece* first = other.GetPieces(contour) + before.first;
+    for (const Piece* next = first; next != first + before.count; ++next) {
+      if (next->GetBox().low.z + shift.z < depth) continue;
+      if (const auto range =
+              FindCommon(line.curve, piece, otherLine.curve, *next, shift - instances[instance].shift, apart))
+        ranges.push_back(*range);
+    }
+  }
+
+  // Also those between which there is a gap that nobody sees, as where one turn of a thread ends.
+  static std::vector<Range> Join(const Curve& curve, std::vector<Range> ranges) {
+    std::sort(ranges.begin(), ranges.end());
+    std::vector<Range> joined;
+    for (const auto& [from, to] : ranges) {
+      if (joined.empty() || (from > joined.back().second &&
+                             Length2(curve.At(from) - curve.At(joined.back().second)) > kWidestGap))
+        joined.emplace_back(from, to);
+      else
+        joined.back().second = std::max(joined.back().second, to);
+    }
+    return joined;
+  }
+
   // Where the arc's visibility may change, rising.
-  std::vector<double> FindChanges(int instance, int number) const {
+  std::vector<double> FindChanges(int instance, int number, const std::vector<Range>& underLines) const {
     const Aspect& aspect = *instances[instance].aspect;
     const Arc& arc = aspect.GetArcs()[number];
     std::vector<double> changes;
     for (int first = 0; first < arc.pieceCount; first += kGroupSize) {
       Group group = {instance, number, first, std::min(kGroupSize, arc.pieceCount - first)};
+      const Piece* pieces = aspect.GetPieces(arc) + first;
+      if (Hold(underLines, pieces[0].s, pieces[group.count - 1].t)) continue;
       Box box =
           BoxOf(aspect.GetPieces(arc) + first, group.count).Moved(instances[instance].shift).Grown(tolerance);
       FindEntries(group, box, changes);
       box.high.z = 1e300;  // whatever stands before it
       FindPassages(group, box, changes);
     }
+    std::erase_if(changes, [&](double change) { return Hold(underLines, change, change); });
+    for (const auto& [from, to] : underLines) changes.insert(changes.end(), {from, to});
     std::sort(changes.begin(), changes.end());
     // Parts in a row change it at the same places, thousands of times.
     changes.erase(std::unique(changes.begin(), changes.end()), changes.end());

@@ -17,12 +17,15 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRep_Builder.hxx>
 #include <Geom2d_Line.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <TColStd_Array1OfInteger.hxx>
+#include <TColStd_Array1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
@@ -156,6 +159,37 @@ TopoDS_Shape Spring(double turns) {
   pipe.Build();
   pipe.MakeSolid();
   return pipe.Shape();
+}
+
+Handle(Geom_BSplineSurface) Flank(int turns) {
+  constexpr double kPerTurn = 11.7, kPitch = 3;
+  constexpr int kDegree = 3;
+  const int count = static_cast<int>(kPerTurn * turns);
+  TColgp_Array2OfPnt poles(1, 2, 1, count);
+  for (int j = 1; j <= count; ++j) {
+    const double angle = 2 * std::numbers::pi * j / kPerTurn;
+    for (int i : {1, 2}) {
+      const double radius = kRadius - 2 + i;
+      poles(i, j) =
+          gp_Pnt(radius * std::cos(angle), radius * std::sin(angle), kPitch * j / kPerTurn - 0.5 * i);
+    }
+  }
+  TColStd_Array1OfReal across(0, 1), along(0, count - kDegree);
+  TColStd_Array1OfInteger atSides(0, 1), atKnots(0, count - kDegree);
+  for (int i : {0, 1}) across(i) = i;
+  for (int i = 0; i <= along.Upper(); ++i) along(i) = i;
+  atSides.Init(2);
+  atKnots.Init(1);
+  atKnots(0) = atKnots(along.Upper()) = kDegree + 1;
+  return new Geom_BSplineSurface(poles, across, along, atSides, atKnots, 1, kDegree);
+}
+
+TopoDS_Shape Thread(int turns) {
+  constexpr double kTolerance = 5e-3;
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(Flank(turns), 1e-7);
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    BRep_Builder().UpdateEdge(TopoDS::Edge(edge.Current()), kTolerance);
+  return face;
 }
 
 static TopoDS_Shape Swept(const TopoDS_Wire& profile, const std::vector<gp_Pnt>& points) {

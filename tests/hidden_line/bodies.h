@@ -1,6 +1,7 @@
 // Bodies with something difficult in each, and the views in which to look at them.
 #pragma once
 
+#include <Geom_BSplineSurface.hxx>
 #include <TopoDS_Edge.hxx>
 #include <gp_Ax2.hxx>
 #include <vector>
@@ -34,6 +35,11 @@ TopoDS_Shape Vase();
 // Of radius 10 around the z axis, and a profile swept along it.
 TopoDS_Edge Helix(double turns);
 TopoDS_Shape Spring(double turns);
+// Of a thread of radius 10 around the z axis: smooth all along, however many turns it has. No turn is exactly
+// like the one below it.
+Handle(Geom_BSplineSurface) Flank(int turns);
+// Its edges claim to be as near to it as modelers mostly leave them.
+TopoDS_Shape Thread(int turns);
 // A pentagon swept along a free curve. Its edges lie farther off its faces than they claim.
 TopoDS_Shape Sweep();
 // An ellipse along one that bends so tightly that the surface folds back on itself for a moment.

@@ -441,6 +441,21 @@ TEST(HiddenLines, KeepToASeamThatTheyRunAlong) {
 }
 
 // Mirrored bodies may come with their faces turned to the inside. A bent one has nothing in the middle.
+// Its turns lie under each other but for a hair: where one peeps out nobody sees.
+TEST(HiddenLines, OfAThreadThatIsSeenAlongItAreThoseOfItsFirstTurn) {
+  constexpr double kOuter = 10, kInner = 9;
+  const Shapes thread = {Thread(20)};
+  vek::hlr::Engine engine;
+  engine.Add(thread.front());
+  engine.SetView({}, {1, 0, 0}, {0, 1, 0});
+  const std::vector<vek::hlr::Stretch>& stretches = engine.Compute().stretches;
+  EXPECT_LT(std::count_if(
+                stretches.begin(), stretches.end(),
+                [](const vek::hlr::Stretch& stretch) { return stretch.visibility == vek::hlr::kVisible; }),
+            10);
+  EXPECT_GT(MeasureEngine(thread, kTop).visible, 2 * std::numbers::pi * (kOuter + kInner));
+}
+
 TEST(HiddenLines, OfABodyThatIsInsideOutAreTheSame) {
   const TopoDS_Face profile = BRepBuilderAPI_MakeFace(gp_Pln(gp_Pnt(20, 0, 0), gp::DY()), -1, 1, -1, 1);
   const TopoDS_Shape bow = BRepPrimAPI_MakeRevol(profile, gp::OZ(), 3.0).Shape(),

@@ -15,6 +15,7 @@
 #include <numbers>
 
 #include "platform/hidden_line/free_surface.h"
+#include "tests/hidden_line/bodies.h"
 
 using vek::hlr::Box;
 using vek::hlr::Hit;
@@ -50,28 +51,6 @@ Handle(Geom_BSplineSurface) RoundLoft() {
   onceUpwards(0) = onceUpwards(upwards.Upper()) = kDegree + 1;
   return new Geom_BSplineSurface(poles, around, upwards, onceAround, onceUpwards, kDegree, kDegree, true,
                                  false);
-}
-
-// The flank of a thread: smooth all along, however many turns it has.
-Handle(Geom_BSplineSurface) Flank(int turns) {
-  constexpr int kPerTurn = 12, kDegree = 3;
-  const int count = kPerTurn * turns;
-  TColgp_Array2OfPnt poles(1, 2, 1, count);
-  for (int j = 1; j <= count; ++j) {
-    const double angle = 2 * std::numbers::pi * j / kPerTurn;
-    for (int i : {1, 2}) {
-      const double radius = 9 + i;
-      poles(i, j) = gp_Pnt(radius * std::cos(angle), radius * std::sin(angle), 0.5 * i + 3.0 * j / kPerTurn);
-    }
-  }
-  TColStd_Array1OfReal across(0, 1), along(0, count - kDegree);
-  TColStd_Array1OfInteger atSides(0, 1), atKnots(0, count - kDegree);
-  for (int i : {0, 1}) across(i) = i;
-  for (int i = 0; i <= along.Upper(); ++i) along(i) = i;
-  atSides.Init(2);
-  atKnots.Init(1);
-  atKnots(0) = atKnots(along.Upper()) = kDegree + 1;
-  return new Geom_BSplineSurface(poles, across, along, atSides, atKnots, 1, kDegree);
 }
 
 // Large grids of splines work out their corners anew each time.
@@ -126,7 +105,7 @@ Box ParametersOf(const Handle(Geom_Surface) & surface) {
 }
 
 TEST(PatchGrid, IsAsGoodAsTheSurfaceOnEachTurnOfAThread) {
-  const Handle(Geom_BSplineSurface) flank = Flank(40);
+  const Handle(Geom_BSplineSurface) flank = bodies::Flank(40);
   const Box all = ParametersOf(flank);
   const PatchGrid grid(flank, all, 1, 1);
   vek::hlr::PatchWalker walker(grid, all);
