@@ -401,6 +401,7 @@ class Patches::Tracer {
     LookWithinSides();
     MoveLines();
     AddLines();
+    UniteSeams();
     SettleCorners();
     FindCrossings();
     LinkCrossings();
@@ -495,6 +496,15 @@ class Patches::Tracer {
         hasAddedLines_ = true;
         LookAlong(line);
       }
+    }
+  }
+
+  // Where an outline runs along a seam, rounding may let both sides look away from it, and it would be lost.
+  void UniteSeams() {
+    for (int i : {0, 2}) {
+      const Side &side = sides_[i], &opposite = sides_[i + 1];
+      for (int n = 0; n < side.count && side.isSeam; ++n)
+        towards_[opposite.first + n * side.step] = towards_[side.first + n * side.step];
     }
   }
 

@@ -440,6 +440,24 @@ TEST(HiddenLines, KeepToASeamThatTheyRunAlong) {
   EXPECT_NEAR(lengths.visible, 2 * kHeight + 4 * kRadius, 1e-3);
 }
 
+// Where it closes, the pipe has a bend that nobody sees: both sides of its seam may look to the eye, or away.
+TEST(HiddenLines, ShowAnOutlineOnASeamWithABend) {
+  constexpr double kRadius = 10, kHeight = 8;
+  const TopoDS_Shape pipe =
+      BRepBuilderAPI_NurbsConvert(BRepPrimAPI_MakeCylinder(kRadius, kHeight).Shape()).Shape();
+  const TopoDS_Face side = TopoDS::Face(TopExp_Explorer(pipe, TopAbs_FACE).Current());
+  for (double bend : {1e-4, -1e-4}) {
+    const auto surface = Handle(Geom_BSplineSurface)::DownCast(BRep_Tool::Surface(side)->Copy());
+    surface->SetUNotPeriodic();
+    for (int i : {2, surface->NbUPoles() - 1})
+      for (int j = 1; j <= surface->NbVPoles(); ++j)
+        surface->SetPole(i, j, surface->Pole(i, j).Translated(gp_Vec(bend, 0, 0)));
+    const LineLengths lengths =
+        MeasureEngine({BRepBuilderAPI_MakeFace(surface, 1e-7).Face()}, {"front", {0, -1, 0}, {1, 0, 0}});
+    EXPECT_NEAR(lengths.visible, 2 * kHeight + 4 * kRadius, 0.01) << bend;
+  }
+}
+
 // Mirrored bodies may come with their faces turned to the inside. A bent one has nothing in the middle.
 // Its turns lie under each other but for a hair: where one peeps out nobody sees.
 TEST(HiddenLines, OfAThreadThatIsSeenAlongItAreThoseOfItsFirstTurn) {
