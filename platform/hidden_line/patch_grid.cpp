@@ -4,7 +4,6 @@
 #include <Geom_BSplineSurface.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TColStd_Array2OfReal.hxx>
-#include <array>
 #include <bit>
 
 #include "platform/hidden_line/curve.h"
@@ -39,24 +38,33 @@ class Source {
     const Vec &low = parameters.low, &high = parameters.high;
     double begin = ofU ? low.x : low.y, end = ofU ? high.x : high.y;
     std::vector<double> breaks = FindBreaks(begin, end, ofU), lines = {breaks.front()};
+    const std::vector<double> places =
+        ofU ? ListPlaces(low.y, high.y, false) : ListPlaces(low.x, high.x, true);
     auto at = [&](double value) {
       Line line;
-      for (int i = 0; i < 3; ++i) {
-        const double across = kAcross[i];
-        const PatchGrid::Corner corner =
-            ofU ? At(value, low.y + across * (high.y - low.y)) : At(low.x + across * (high.x - low.x), value);
-        line[i] = {{value, corner.point, ofU ? corner.alongU : corner.alongV},
-                   (corner.alongU ^ corner.alongV).Unit()};
+      for (double across : places) {
+        const PatchGrid::Corner corner = ofU ? At(value, across) : At(across, value);
+        line.push_back({{value, corner.point, ofU ? corner.alongU : corner.alongV},
+                        (corner.alongU ^ corner.alongV).Unit()});
       }
       return line;
     };
     const std::vector<double> knots = ListIntervals(GeomAbs_CN, ofU);
+    // A bump may rise from a few spans of a large face.
+    std::vector<Line> between;
+    for (double middle : ListMiddles(knots, begin, end)) between.push_back(at(middle));
+    auto isEven = [&](const Line& from, const Line& to) {
+      return std::ranges::all_of(between, [&](const Line& line) {
+        const double t = line[0].knot.t;
+        return t <= from[0].knot.t || t >= to[0].knot.t || AreClose(from, line, to, kSweptTolerance);
+      });
+    };
     // A thread turns dozens of times on one surface, which has hundreds of spans: each needs some lines.
     const int deepest = std::max(7, 3 + static_cast<int>(std::bit_width(knots.size())));
     auto refine = [&](auto& self, const Line& from, const Line& to, int depth) -> void {
       const double begin = from[0].knot.t, end = to[0].knot.t;
       const Line middle = at(FindMiddle(knots, begin, end));
-      if (depth == 0 || AreClose(from, middle, to)) {
+      if (depth == 0 || (AreClose(from, middle, to, kFitTolerance) && isEven(from, to))) {
         lines.push_back(end);
       } else {
         self(self, from, middle, depth - 1);
@@ -77,24 +85,40 @@ class Source {
     Curve::Knot knot;  // on the way to the next line
     Vec normal;
   };
-  // Of constant u or v, by its samples at some places across the surface.
+  // Of constant u or v, by its samples: first those at some shares of the way across the surface, then one in
+  // the middle of each span, where ripples of swept surfaces don't count.
+  using Line = std::vector<Sample>;
   static constexpr double kAcross[] = {0.02, 0.5, 0.98};
-  using Line = std::array<Sample, 3>;
 
-  static bool AreClose(const Line& a, const Line& middle, const Line& b) {
-    for (int i = 0; i < 3; ++i)
-      if (!AreClose(a[i], middle[i], b[i])) return false;
+  std::vector<double> ListPlaces(double begin, double end, bool ofU) const {
+    std::vector<double> places = ListMiddles(ListIntervals(GeomAbs_CN, ofU), begin, end);
+    for (double share : kAcross) places.insert(places.begin(), begin + share * (end - begin));
+    return places;
+  }
+
+  static bool AreClose(const Line& a, const Line& middle, const Line& b, double tolerance) {
+    for (std::size_t i = 0; i < a.size(); ++i)
+      if (!AreClose(a[i], middle[i], b[i], i < std::size(kAcross) ? tolerance : kSweptTolerance))
+        return false;
     return true;
   }
 
-  static bool AreClose(const Sample& a, const Sample& middle, const Sample& b) {
+  static std::vector<double> ListMiddles(const std::vector<double>& knots, double begin, double end) {
+    std::vector<double> middles;
+    for (std::size_t i = 1; i < knots.size(); ++i)
+      if (const double middle = (knots[i - 1] + knots[i]) / 2; middle > begin && middle < end)
+        middles.push_back(middle);
+    return middles;
+  }
+
+  static bool AreClose(const Sample& a, const Sample& middle, const Sample& b, double tolerance) {
     constexpr double kCosine = 0.97;  // 14 degrees
     auto turns = [](const Sample& p, const Sample& q) {
       return p.normal * q.normal < kCosine ||
              p.knot.d * q.knot.d < kCosine * p.knot.d.Length() * q.knot.d.Length();
     };
     return !turns(a, middle) && !turns(middle, b) && !turns(a, b) &&
-           (Hermite(a.knot, b.knot, middle.knot.t) - middle.knot.p).Length() <= kFitTolerance;
+           (Hermite(a.knot, b.knot, middle.knot.t) - middle.knot.p).Length() <= tolerance;
   }
 
   // The parameters between which it is as smooth as that, scaled.

@@ -5,6 +5,8 @@
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
@@ -115,6 +117,29 @@ TEST(PatchGrid, IsAsGoodAsTheSurfaceOnEachTurnOfAThread) {
     farthest = std::max(farthest, flank->Value(0.3, v).Distance(gp_Pnt(own.x, own.y, own.z)));
   }
   EXPECT_LT(farthest, 1e-5);
+}
+
+// It rises from a few spans of a plate that is flat all around.
+TEST(PatchGrid, KnowsASmallBumpOnALargeFace) {
+  constexpr double kSize = 30;
+  const Handle(Geom_BSplineSurface) plate = GeomConvert::SurfaceToBSplineSurface(
+      new Geom_RectangularTrimmedSurface(new Geom_Plane(gp_Ax3()), 0.0, kSize, 0.0, kSize));
+  plate->IncreaseDegree(3, 3);
+  for (int i = 1; i < kSize; ++i) {
+    plate->InsertUKnot(i, 1, 1e-9);
+    plate->InsertVKnot(i, 1, 1e-9);
+  }
+  plate->SetPole(8, 20, plate->Pole(8, 20).Translated(gp_Vec(0, 0, 2)));
+  const Box all = ParametersOf(plate);
+  const PatchGrid grid(plate, all, 1, 1);
+  vek::hlr::PatchWalker walker(grid, all);
+  double farthest = 0;
+  for (double u = all.low.x; u < all.high.x; u += 0.37)
+    for (double v = all.low.y; v < all.high.y; v += 0.37) {
+      const Vec own = walker.At({u, v, 0}).point;
+      farthest = std::max(farthest, plate->Value(u, v).Distance(gp_Pnt(own.x, own.y, own.z)));
+    }
+  EXPECT_LT(farthest, 1e-3);
 }
 
 // Outlines are found on the borders, and followed through the patches.
