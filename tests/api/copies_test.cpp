@@ -108,7 +108,7 @@ TEST(Copies, ShowWhatTheyShowedInTheirOwnCopyOfAProject) {
   EXPECT_EQ(findProduct(FindView(first)), original("products"));
   const VekDocument_var second = VekDocument::Open(copy("drawing"));
   const DrawingFixture elsewhere;
-  for (const VekISpecObject_var& sheet :
+  for (const VekISpecObject_var sheet :
        {elsewhere.sheet, VekISheet_var(VekGetDrawing(first)->GetSheets()[1])}) {
     const CopiedFeatures pasted = PasteInto(sheet, CopyOut({FindView(second)}));
     ASSERT_EQ(pasted.size(), 1u);
