@@ -269,7 +269,7 @@ static std::optional<Outcome> BuildWithinBox(const TopoDS_Shape& solid, const To
   const TopoDS_Shape box = BRepPrimAPI_MakeBox(around.CornerMin(), around.CornerMax()).Shape();
   const std::optional<Outcome> within = CombineAtWalls(Operation::Common, solid, box);
   if (!within || within->shape.IsNull()) return within;
-  const Outcome outcome = Build(Operation::Common, within->shape, tool, 0);
+  const Outcome outcome = Build(Operation::Common, within->shape, tool);
   within->history->Merge(outcome.history);
   return Outcome{outcome.shape, within->history};
 }
@@ -394,12 +394,13 @@ static Outcome BuildSomehow(Operation operation, const TopoDS_Shape& object, con
     ways.push_back(cutFreeForms);
     finest = kResolution;
   }
+  const bool cutsAtWallsLast = ways.empty();
+  ways.push_back([&] { return Build(operation, object, tool, kCoarsest, finest); });
+  for (const auto build : {BuildWithoutShortEdges, BuildWithMovedTool, BuildWithHalves})
+    ways.push_back([&, build] { return build(operation, object, tool); });
+  if (cutsAtWallsLast) ways.push_back(cutAtWalls);
   for (const std::function<Outcome()>& way : ways)
     if (const auto outcome = attempt(way)) return *outcome;
-  if (const auto outcome = attempt([&] { return Build(operation, object, tool, kCoarsest, finest); }))
-    return *outcome;
-  for (const auto build : {BuildWithoutShortEdges, BuildWithMovedTool, BuildWithHalves, BuildAtWalls})
-    if (const auto outcome = attempt([&] { return build(operation, object, tool); })) return *outcome;
   return BuildWithFreeForms(operation, object, tool, kResolution);
 }
 
