@@ -404,6 +404,8 @@ void VekLayOutDimensions(const VekIView_var& view) {
   const Arrangement arrangement(drawn, paper);
   const VekFields fields(view);
   if (fields.IsSet(kLaidOut) && fields.GetInteger(kLaidOut) == arrangement.GetNumber(dimensions)) return;
+  for (const LaidOutDimension& dimension : dimensions)
+    if (dimension.place.isPlacedByHand) AddToDrawn(dimension.GetFigure(paper), drawn);
   const int others = drawn.Count();
   vek::LayOutInRows(lengths, outline, paper, drawn);
   if (!PlaceArcs(angles, paper, drawn)) {  // then the texts of lengths give way

@@ -13,7 +13,8 @@ class VekMathTransformation;
 VEK_HANDLES(VekIView);
 
 // Lays out all dimensions that come from the model, as ISO 129 wants it: lines 10 mm from the outline, then
-// 7 mm apart, the shortest one nearest; texts where nothing else stands. Those drawn or moved by hand stay.
+// 7 mm apart, the shortest one nearest; texts where nothing else stands. Those drawn or moved by hand stay,
+// and the others keep clear of them.
 // Once after all of a generation or an update: each time everything is looked at anew.
 void VekLayOutDimensions(const VekIView_var& view);
 

@@ -442,6 +442,23 @@ TEST_F(GeneratedDimensions, StayWhereTheyWereMoved) {
   EXPECT_EQ(12, VekFields(Find(top, VekListConstraints(hole)[1])).GetDouble("Value"));
 }
 
+TEST_F(GeneratedDimensions, KeepClearOfThoseThatWereMoved) {
+  part.factory->CreateHole(part.body, {25, 15, 8}, {0, 0, -1}, 10, 0);
+  part.Update();
+  const VekIDimCst_var toHole = AddSize({.first = Face(0, 15, 4), .second = Face(20, 15, 4)});
+  UpdateAll();
+  const auto getHeight = [&](const VekIDimCst_var& size) {
+    const VekFields dimension(Find(top, size));
+    return dimension.GetDoubles("Points")[6] + dimension.GetDoubles("LineShift")[2];
+  };
+  const double before = getHeight(toHole);
+  ASSERT_GT(std::abs(getHeight(length) - before), 5) << "the longer one stands farther out";
+  VekIMove2D_var(Find(top, toHole))->Move(VekMathTransformation2D(VekMathVector2D(0, 0.5)));
+  UpdateAll();
+  EXPECT_NEAR(before + 0.5, getHeight(toHole), 1e-6);
+  EXPECT_GT(std::abs(getHeight(length) - getHeight(toHole)), 5);
+}
+
 // Whoever wrote a fit behind a size wants it to go on telling the truth.
 TEST_F(GeneratedDimensions, KeepWhatTheUserWroteBesideTheirSize) {
   const VekISpecObject_var hole = part.factory->CreateHole(part.body, {25, 15, 8}, {0, 0, -1}, 10, 0);
