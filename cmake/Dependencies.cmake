@@ -20,6 +20,10 @@ target_link_libraries(kernel INTERFACE TKernel TKMath TKG2d TKG3d TKGeomBase TKG
   TKPrim TKBO TKBool TKFillet TKOffset TKFeat TKMesh TKHLR TKShHealing TKXSBase TKCDF TKLCAF TKXCAF)
 if(TARGET TKDESTEP)
   target_link_libraries(kernel INTERFACE TKDESTEP)
+  if(PLENDOR_SANITIZE)
+    # Its mesher keeps shapes at odd addresses, and calls our copies of its inline functions with them.
+    target_compile_options(kernel INTERFACE -fno-sanitize=alignment)
+  endif()
 else()  # before release 7.8
   target_link_libraries(kernel INTERFACE TKSTEPBase TKSTEPAttr TKSTEP209 TKSTEP TKXDESTEP)
 endif()
