@@ -14,6 +14,7 @@
 #include <StepRepr_ShapeRepresentationRelationshipWithTransformation.hxx>
 #include <StepShape_ContextDependentShapeRepresentation.hxx>
 #include <StepShape_ShapeDefinitionRepresentation.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TransferBRep.hxx>
 #include <TransferBRep_ShapeBinder.hxx>
 #include <Transfer_TransientProcess.hxx>
@@ -183,10 +184,29 @@ Handle(STEPControl_ActorRead) StartTransfer(XSControl_WorkSession& session) {
   return actor;
 }
 
+bool HasFaces(const XSControl_WorkSession& session, const Handle(Standard_Transient) & record) {
+  const TopoDS_Shape shape = TransferBRep::ShapeResult(session.TransferReader()->TransientProcess(), record);
+  return !shape.IsNull() && TopExp_Explorer(shape, TopAbs_FACE).More();
+}
+
 bool PlaceInstances(XSControl_WorkSession& session) {
   InstancePlacer placer(session);
   placer.PlaceAll();
   return !placer.HasMetRing();
+}
+
+bool HasLostInstances(const XSControl_WorkSession& session) {
+  std::unordered_set<const void*> made, lost;  // products
+  const Handle(Interface_InterfaceModel) records = session.Model();
+  for (int i = 1; i <= records->NbEntities(); ++i) {
+    const Instance instance = Instance::DownCast(records->Value(i));
+    if (instance.IsNull()) continue;
+    const Product part = instance->RelatedProductDefinition();
+    const bool isThere = HasFaces(session, instance);
+    if (!isThere) lost.insert(part.get());
+    if (isThere || (!part.IsNull() && HasFaces(session, part))) made.insert(part.get());
+  }
+  return std::ranges::any_of(lost, [&](const void* part) { return made.contains(part); });
 }
 
 }  // namespace vek::step

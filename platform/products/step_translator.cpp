@@ -147,11 +147,11 @@ class Translator {
     wayBack_ = BringPartsNear(session, hasHelp ? readers_->GetExtent() : MeasureParts(session));
     if (hasHelp && !readers_->HandOver(session, wayBack_)) return {};
     isDamaged |= !PlaceInstances(session);
-    if (isDamaged) content_.remarks.push_back({"RecordsLost", path});
     // The kernel takes parts in files of their own for the same when only their folders differ. Here it finds
     // none.
     session.SetLoadedFile("/dev/null/none");
     if (!reader.Transfer(document_)) return "FileDamaged";
+    if (isDamaged || HasLostInstances(session)) content_.remarks.push_back({"RecordsLost", path});
     ListFiles(reader.Reader().WS());
     NameLostSolids(session, path);
     return "";
@@ -176,26 +176,21 @@ class Translator {
   // Solids of which the kernel made nothing, or which no part holds any more: it drops them without a word.
   void NameLostSolids(const XSControl_WorkSession& session, const std::string& path) {
     const Handle(Interface_InterfaceModel) records = session.Model();
-    const Handle(Transfer_TransientProcess) results = session.TransferReader()->TransientProcess();
-    const auto hasFaces = [&](const Handle(Standard_Transient) & entity) {
-      const TopoDS_Shape shape = TransferBRep::ShapeResult(results, entity);
-      return !shape.IsNull() && TopExp_Explorer(shape, TopAbs_FACE).More();
-    };
     // A part of which surfaces alone are left is named as such.
     std::vector<bool> isTold(records->NbEntities() + 1);
     for (int i = 1; i <= records->NbEntities(); ++i) {
       const auto part = Handle(StepShape_ShapeRepresentation)::DownCast(records->Value(i));
-      if (part.IsNull() || !hasFaces(part)) continue;
+      if (part.IsNull() || !HasFaces(session, part)) continue;
       std::vector<int> solids;
       for (int item = 1; item <= part->NbItems(); ++item)
         if (const auto solid = Handle(StepShape_SolidModel)::DownCast(part->ItemsValue(item)))
           solids.push_back(records->Number(solid));
-      if (std::ranges::none_of(solids, [&](int solid) { return hasFaces(records->Value(solid)); }))
+      if (std::ranges::none_of(solids, [&](int solid) { return HasFaces(session, records->Value(solid)); }))
         for (const int solid : solids) isTold[solid] = true;
     }
     for (int i = 1; i <= records->NbEntities(); ++i)
       if (const auto solid = Handle(StepShape_SolidModel)::DownCast(records->Value(i));
-          !solid.IsNull() && !isTold[i] && !hasFaces(solid))
+          !solid.IsNull() && !isTold[i] && !HasFaces(session, solid))
         content_.remarks.push_back({"PartDamaged", NameOf(*solid, path)});
   }
 

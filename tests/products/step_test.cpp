@@ -302,7 +302,14 @@ TEST(ReadStep, LostRecordsAreTold) {
   text.replace(text.size() / 2, 400, "#12 = ((( ;;; 'x");
   const std::size_t holder = ring.find('#', ring.find("NEXT_ASSEMBLY")), held = ring.find('#', holder + 1);
   ring.replace(held, ring.find(',', held) - held, ring, holder, ring.find(',', holder) - holder);
-  for (const std::string& damaged : {text, ring}) {
+  // The one that places a bolt, of which there is another, and the one that tells the shape of both.
+  std::string unplaced = ReadText(kExamples + "assembly.step"), shapeless = unplaced;
+  for (auto& [damaged, record] : {std::pair(&unplaced, "#2772 ="), std::pair(&shapeless, "#2183 =")}) {
+    const std::size_t start = damaged->find(record);
+    ASSERT_NE(start, std::string::npos);
+    damaged->erase(start, damaged->find(';', start) + 1 - start);
+  }
+  for (const std::string& damaged : {text, ring, unplaced, shapeless}) {
     std::vector<VekUnicodeString> remarks;
     VekReadStep(WriteText(damaged), &remarks);
     ASSERT_FALSE(remarks.empty());
