@@ -163,7 +163,7 @@ VekLinePiece::VekLinePiece(const Polyline& own, const std::vector<Polyline>& oth
                    [](const auto& a, const auto& b) { return a.first < b.first; });
   auto liesBehindOthers = [&](const VekMathPoint2D& point) {
     return std::any_of(pieces_.begin() + 1, pieces_.end(), [&](const Piece& nearer) {
-      return nearer.DistanceTo(point) < changed.DistanceTo(point);
+      return nearer.DistanceTo(point) < changed.DistanceTo(point) - kSame;
     });
   };
   for (const auto& [distance, piece] : byDistance)
