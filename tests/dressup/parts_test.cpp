@@ -267,6 +267,34 @@ TEST(DressUpOfParts, AnUpdateKeepsElementsWithWhatTheUserChanged) {
   EXPECT_EQ(g, 0u);
 }
 
+// The cylinder of a spool runs downwards, the hole through it upwards.
+TEST(DressUpOfParts, AnAxisRunsOnAtTheEndThatTheUserChose) {
+  ExamplePart spool("Spool");
+  spool.factory->CreatePad(ExampleSketch(spool, 5).AddCircle(0, 0, 8), 10);
+  for (const int height : {0, 15})
+    spool.factory->CreatePad(ExampleSketch(spool, height).AddRectangle(-20, -20, 20, 20), 5);
+  const VekISpecObject_var hole = spool.factory->CreateHole(spool.body, {0, 0, 0}, {0, 0, 1}, 6, 0);
+  spool.Update();
+  const ShownPart shown(spool, FromTheFront(), [](const DrawingFixture&, const VekIGenerSpec_var& view) {
+    view->SetHiddenLinesMode(1);
+  });
+  ASSERT_EQ(shown.Dump(), "axis 0,0 0,20\n");
+  const VekIDrwAxisLine_var axis = shown.List<VekIDrwAxisLine>()[1];
+  const auto findLowEnd = [&] {
+    const auto ends = vek::dress_up::GetDrawnEnds(axis);
+    return std::min((*ends)[0].GetY(), (*ends)[1].GetY());
+  };
+  const bool startsBelow = VekFields(axis).GetDoubles(vek::dress_up::kGeometry)[2] < 10;
+  axis->SetOverruns({startsBelow ? 30.0 : 1.0}, {startsBelow ? 1.0 : 30.0});
+  ASSERT_EQ(findLowEnd(), -30);
+
+  VekFields(hole).SetDouble("Depth", 12);
+  spool.Update();
+  shown.Update();
+  ASSERT_EQ(shown.Dump(), "axis 0,0 0,15\n");
+  EXPECT_EQ(findLowEnd(), -30);
+}
+
 // Clipped, broken or without its body a view has no such marks, nor while the part is turned. They come back
 // as the user left them.
 TEST(DressUpOfParts, ChangedMarksWaitWhileTheyAreOutOfSight) {
