@@ -8,30 +8,19 @@
 #include <algorithm>
 #include <map>
 
+#include "platform/geometry/kernel.h"
+#include "platform/math/polygons.h"
+
 namespace vek::geometry {
 
 namespace {
-
-double MeasureArea(const Outline& outline) {
-  double area = 0;
-  for (std::size_t i = 0; i < outline.size(); ++i)
-    area += (outline[i].XY() - outline[0].XY()) ^ (outline[(i + 1) % outline.size()].XY() - outline[0].XY());
-  return area / 2;
-}
 
 // A film beside an edge that all but lies in a wall. Its sides may cross, so that its area tells nothing.
 bool IsSliver(const Outline& outline) {
   constexpr double kThin = 1e-3;
   Bnd_Box2d box;
   for (const gp_Pnt2d& point : outline) box.Add(point);
-  return std::abs(MeasureArea(outline)) < kThin * box.SquareExtent();
-}
-
-bool Surrounds(const Outline& outline, const gp_Pnt2d& point) {
-  bool isInside = false;
-  for (std::size_t i = 0; i < outline.size(); ++i)
-    isInside ^= IsRayCrossed(point, outline[i], outline[(i + 1) % outline.size()]);
-  return isInside;
+  return std::abs(VekGetArea(kernel::FromKernel(outline))) < kThin * box.SquareExtent();
 }
 
 // The rings that the arcs make. Where one meets a section edge, it goes on along that.
@@ -57,7 +46,8 @@ class Rings {
       if (!hole.isHole) continue;
       const double least = (1 + 1e-9) * -hole.area;  // than that of the piece that fills it
       const auto around = std::ranges::find_if(pieces, [&](const auto& piece) {
-        return piece.first->area > least && Surrounds(piece.first->outline, hole.outline.front());
+        return piece.first->area > least && VekIsInPolygon(kernel::FromKernel(hole.outline.front()),
+                                                           kernel::FromKernel(piece.first->outline));
       });
       if (around == pieces.end()) throw Standard_Failure("A hole lies in no piece of its face.");
       builder.Add(around->second, hole.wire);
@@ -87,7 +77,7 @@ class Rings {
       ring.outline.insert(ring.outline.end(), arcs_[next].line.begin(), arcs_[next].line.end());
     }
     ring.wire.Closed(true);
-    ring.area = MeasureArea(ring.outline);
+    ring.area = VekGetArea(kernel::FromKernel(ring.outline));
     ring.isHole = ring.area < 0 && !(isCut && IsSliver(ring.outline));
     return ring;
   }
@@ -111,11 +101,6 @@ class Rings {
 };
 
 }  // namespace
-
-bool IsRayCrossed(const gp_Pnt2d& point, const gp_Pnt2d& from, const gp_Pnt2d& to) {
-  return (from.Y() > point.Y()) != (to.Y() > point.Y()) &&
-         point.X() < from.X() + (point.Y() - from.Y()) / (to.Y() - from.Y()) * (to.X() - from.X());
-}
 
 std::vector<TopoDS_Face> SplitAlong(const std::vector<Arc>& arcs, const TopoDS_Face& face) {
   return Rings(arcs).Fill(face);

@@ -12,9 +12,6 @@ namespace vek::geometry {
 // In the parameters of a face.
 using Outline = std::vector<gp_Pnt2d>;
 
-// Whether a ray from the point crosses the line: an odd number of times from within an outline.
-bool IsRayCrossed(const gp_Pnt2d& point, const gp_Pnt2d& from, const gp_Pnt2d& to);
-
 // A way along the border of a piece, with the piece on its left.
 struct Arc {
   // Where others go on: a kind of place, and a number of that kind. A seam has two places for one corner.

@@ -15,6 +15,7 @@
 #include <gp_Pnt.hxx>
 #include <gp_Pnt2d.hxx>
 #include <gp_Trsf.hxx>
+#include <vector>
 
 #include "platform/geometry/operators.h"
 #include "platform/math/transformations.h"
@@ -52,6 +53,11 @@ inline VekMathDirection FromKernel(const gp_Dir& d) {
 }
 inline VekMathPoint2D FromKernel(const gp_Pnt2d& p) {
   return {p.X(), p.Y()};
+}
+inline std::vector<VekMathPoint2D> FromKernel(const std::vector<gp_Pnt2d>& points) {
+  std::vector<VekMathPoint2D> found;
+  for (const gp_Pnt2d& point : points) found.push_back(FromKernel(point));
+  return found;
 }
 inline VekMathPlane FromKernel(const gp_Ax3& a) {
   return {FromKernel(a.Location()), FromKernel(a.XDirection()), FromKernel(a.YDirection())};

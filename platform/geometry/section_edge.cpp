@@ -147,6 +147,10 @@ double MeasureError(const BRepAdaptor_Surface& surface, const SectionCurve& fitt
 
 }  // namespace
 
+double GetHeight(const gp_Pln& plane, const gp_Pnt& point) {
+  return gp_Vec(plane.Location(), point) * gp_Vec(plane.Axis().Direction());
+}
+
 FacePoint FindInPlane(const BRepAdaptor_Surface& surface, const gp_Pln& plane, const gp_Pnt2d& near) {
   constexpr int kMostSteps = 8;
   const gp_Vec normal = plane.Axis().Direction();
@@ -154,7 +158,7 @@ FacePoint FindInPlane(const BRepAdaptor_Surface& surface, const gp_Pln& plane, c
   for (int step = 0; step <= kMostSteps; ++step) {
     gp_Vec alongU, alongV;
     surface.D1(found.onFace.X(), found.onFace.Y(), found.point, alongU, alongV);
-    const double height = gp_Vec(plane.Location(), found.point) * normal;
+    const double height = GetHeight(plane, found.point);
     if (std::abs(height) < 1e-9 || step == kMostSteps) break;
     // The shortest way in space, not in the parameters.
     const double uu = alongU.SquareMagnitude(), uv = alongU * alongV, vv = alongV.SquareMagnitude(),

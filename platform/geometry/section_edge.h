@@ -16,6 +16,9 @@ struct FacePoint {
   gp_Pnt point;
 };
 
+// Below 0 on the back of the plane.
+double GetHeight(const gp_Pln& plane, const gp_Pnt& point);
+
 // Where the surface lies in the plane, near the parameters.
 FacePoint FindInPlane(const BRepAdaptor_Surface& surface, const gp_Pln& plane, const gp_Pnt2d& near);
 

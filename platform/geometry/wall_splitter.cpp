@@ -18,6 +18,7 @@
 #include "platform/geometry/face_pieces.h"
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/section_edge.h"
+#include "platform/math/polygons.h"
 
 namespace vek::geometry {
 
@@ -76,14 +77,13 @@ struct Wall {
   gp_Pln plane;
   std::vector<Side> sides;
 
-  double GetHeight(const gp_Pnt& point) const {
-    return gp_Vec(plane.Location(), point) * gp_Vec(plane.Axis().Direction());
-  }
+  double GetHeight(const gp_Pnt& point) const { return geometry::GetHeight(plane, point); }
   gp_Pnt2d Project(const gp_Pnt& point) const { return ProjectOn(plane, point); }
   bool Contains(const gp_Pnt& point) const {
-    const gp_Pnt2d place = Project(point);
+    const VekMathPoint2D place = kernel::FromKernel(Project(point));
     bool isInside = false;
-    for (const Side& side : sides) isInside ^= IsRayCrossed(place, side.from, side.to);
+    for (const Side& side : sides)
+      isInside ^= VekIsRayCrossed(place, kernel::FromKernel(side.from), kernel::FromKernel(side.to));
     return isInside;
   }
   // The sides over which a straight way leads out of it, or back in, by the share of the way before them.
@@ -439,15 +439,12 @@ class WallSplitter {
     const gp_Pln across(line.Location(), line.Direction().Crossed(plane.Axis().Direction()));
     FacePoint found{near, {}};
     for (int i = 0; i < 20; ++i) {
-      const auto height = [&](const gp_Pln& of) {
-        return gp_Vec(of.Location(), found.point) * gp_Vec(of.Axis().Direction());
-      };
       gp_Vec u, v;
       faces_[face].surface.D1(found.onFace.X(), found.onFace.Y(), found.point, u, v);
       const gp_Vec first = plane.Axis().Direction(), second = across.Axis().Direction();
       const double area = (u * first) * (v * second) - (v * first) * (u * second);
       if (std::abs(area) < 1e-12) GiveUp("A face runs along an edge of the tool.");
-      const double a = height(plane), b = height(across);
+      const double a = GetHeight(plane, found.point), b = GetHeight(across, found.point);
       found.onFace.SetXY(found.onFace.XY() -
                          gp_XY((v * second) * a - (v * first) * b, (u * first) * b - (u * second) * a) /
                              area);

@@ -17,13 +17,6 @@ using geometry::Border;
 using geometry::Obstacle;
 using geometry::PlanePoint;
 
-double AreaOf(const Loop& loop, const std::vector<VekMathPoint2D>& places) {
-  double twice = 0;
-  for (std::size_t i = 0; i < loop.size(); ++i)
-    twice += (places[loop[i]] - places[loop[0]]) ^ (places[loop[(i + 1) % loop.size()]] - places[loop[0]]);
-  return twice / 2;
-}
-
 // An outer loop and its holes.
 struct Area {
   double size;
@@ -35,7 +28,7 @@ std::vector<Area> FindAreas(const std::vector<Loop>& loops, const std::vector<Ve
   std::vector<const Loop*> holes;
   for (const Loop& loop : loops) {
     if (loop.size() < 3) continue;
-    const double size = AreaOf(loop, places);
+    const double size = VekGetArea(std::views::transform(loop, [&](int corner) { return places[corner]; }));
     if (size > 0)
       areas.push_back({size, {&loop}});
     else

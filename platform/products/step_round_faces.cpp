@@ -31,6 +31,7 @@
 #include <numbers>
 #include <vector>
 
+#include "platform/geometry/kernel.h"
 #include "platform/math/polygons.h"
 
 namespace vek::step {
@@ -209,10 +210,7 @@ class RoundLoop {
 
   // Above 0 when the face lies inside.
   double GetArea() const {
-    double area = 0;
-    const std::vector<gp_Pnt2d> points = ListPoints();
-    for (std::size_t i = 0; i < points.size(); ++i)
-      area += points[i].XY() ^ points[(i + 1) % points.size()].XY();
+    const double area = VekGetArea(kernel::FromKernel(ListPoints()));
     return wire_.Orientation() == TopAbs_REVERSED ? -area : area;
   }
 

@@ -1,7 +1,10 @@
 #include "area_fill/area_fill_operator.h"
 
+#include <ranges>
+
 #include "area_fill/area_scene.h"
 #include "area_fill/line_network.h"
+#include "platform/math/polygons.h"
 
 #define STEP(name) "VekDftZulAreaFillOperator::" name
 
@@ -312,11 +315,9 @@ HRESULT VekDftZulAreaFillOperator::AreaGetResultAndCompare(const int& prints, co
   if (offset < 0 || kinds.Size() != offset || areas.Size() != offset) return E_INVALIDARG;
   AreaTraces::Print(prints == 1, "\n\n ************ FINAL RESULT *************");
   for (int i = 1, first = 1; i <= count; first += sizes[i++]) {
-    double area = 0;
-    for (int k = first + 2; k < first + sizes[i]; ++k)
-      area += ((points[k - 1] - points[first]) ^ (points[k] - points[first])) / 2;
+    const auto start = points.begin() + first - 1;
     kinds.Append(found[i]);
-    areas.Append(area);
+    areas.Append(VekGetArea(std::ranges::subrange(start, start + sizes[i])));
     AreaTraces::Print(prints == 1, " Face n: ", i, " vis: ", found[i]);
     for (int k = first; k < first + sizes[i]; ++k)
       AreaTraces::Print(prints == 1, "          iSom: ", k, "  x:", points[k].GetX(),

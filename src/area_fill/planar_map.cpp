@@ -63,13 +63,6 @@ std::vector<std::vector<VekMathPoint2D>> AreaClean2DLoop(const LineNetwork& netw
   return outlines;
 }
 
-double FindArea(const std::vector<VekMathPoint2D>& outline) {
-  double doubled = 0;
-  for (std::size_t i = 2; i < outline.size(); ++i)
-    doubled += (outline[i - 1] - outline[0]) ^ (outline[i] - outline[0]);
-  return doubled / 2;
-}
-
 // ---- A point inside ----
 
 struct Span {
@@ -190,7 +183,7 @@ void RegionCollector::TakeOutlines(const Walks& walks) {
     Loop loop;
     walks.ForEachWay(walk, [&](int way) { loop.push_back(walks.GetStart(way)); });
     for (std::vector<VekMathPoint2D>& outline : AreaClean2DLoop(network_, loop, scratch))
-      if (FindArea(outline) > 0)
+      if (VekGetArea(outline) > 0)
         found.outline = std::move(outline);
       else
         found.holes.push_back(std::move(outline));
@@ -225,15 +218,16 @@ std::optional<PlanarRegion> MakeRegion(std::vector<std::vector<VekMathPoint2D>> 
                                        double tolerance) {
   constexpr double kSame = 1e-6;  // of the area
   using Points = std::vector<VekMathPoint2D>;
-  std::sort(loops.begin(), loops.end(),
-            [](const Points& a, const Points& b) { return std::abs(FindArea(a)) > std::abs(FindArea(b)); });
+  std::sort(loops.begin(), loops.end(), [](const Points& a, const Points& b) {
+    return std::abs(VekGetArea(a)) > std::abs(VekGetArea(b));
+  });
   const double cell = tolerance / kCellsInTolerance;
   PlanarRegion region;
   double enclosed = 0, border = 0;
   for (Points& loop : loops) {
     const bool isOutline = &loop == &loops.front();
-    if ((FindArea(loop) > 0) != isOutline) std::reverse(loop.begin(), loop.end());
-    enclosed += FindArea(loop);
+    if ((VekGetArea(loop) > 0) != isOutline) std::reverse(loop.begin(), loop.end());
+    enclosed += VekGetArea(loop);
     for (std::size_t i = 0; i < loop.size(); ++i) border += loop[i].DistanceTo(loop[(i + 1) % loop.size()]);
     TurnToLeftmost(loop, cell);
     Points outline = MakeOutline(std::move(loop), cell);

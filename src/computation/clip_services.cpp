@@ -5,6 +5,7 @@
 #include "computation/line_cutter.h"
 #include "platform/drafting/links.h"
 #include "platform/features/services.h"
+#include "platform/math/polygons.h"
 #include "platform/math/transformations.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/representations.h"
@@ -93,14 +94,10 @@ Services::RelimitStatut VekDrwHrvClipServices::RelimitCloudOfPoints(const Points
 // ---- Areas ----
 
 static double GetSurface(const Contours& contours) {
-  double twice = 0;
-  for (const Points& contour : contours) {
-    double ofContour = 0;
-    for (std::size_t i = 0; i < contour.size(); ++i)
-      ofContour += (contour[i] - VekMathPoint2D()) ^ (contour[(i + 1) % contour.size()] - VekMathPoint2D());
-    twice += &contour == &contours.front() ? std::abs(ofContour) : -std::abs(ofContour);
-  }
-  return twice / 2;
+  double surface = 0;
+  for (const Points& contour : contours)
+    surface += (&contour == &contours.front() ? 1 : -1) * std::abs(VekGetArea(contour));
+  return surface;
 }
 
 Services::RelimitStatut VekDrwHrvClipServices::RelimitShape(const VekIDrawShape_var& shape,

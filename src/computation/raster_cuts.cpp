@@ -5,6 +5,7 @@
 #include <map>
 
 #include "computation/region_islands.h"
+#include "platform/math/polygons.h"
 
 RasterCuts::RasterCuts(const VekHRVComputer& engine, const ViewRequest& request,
                        const std::vector<VekDrwHRVSlice>& slices, const VekDrwHRVSlice& slice, double cell,
@@ -179,11 +180,6 @@ class FaceSizes {
     std::vector<std::vector<VekMathPoint2D>> loops;
     double area = 0;
   };
-  static double MeasureLoop(const std::vector<VekMathPoint2D>& loop) {
-    double doubled = 0;
-    for (std::size_t i = 2; i < loop.size(); ++i) doubled += (loop[i - 1] - loop[0]) ^ (loop[i] - loop[0]);
-    return doubled / 2;
-  }
   double Measure(int body, const VekMathPoint2D& point) {
     const auto [known, isNew] = faces_.try_emplace(body);
     if (isNew)
@@ -191,7 +187,7 @@ class FaceSizes {
         Face& face = known->second.emplace_back();
         face.loops = std::move(region.holes);  // they run the other way round
         face.loops.insert(face.loops.begin(), std::move(region.outline));
-        for (const auto& loop : face.loops) face.area += MeasureLoop(loop);
+        for (const auto& loop : face.loops) face.area += VekGetArea(loop);
       }
     for (const Face& face : known->second)
       if (AreaTestInternalToFace(point, face.loops)) return face.area;

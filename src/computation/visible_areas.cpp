@@ -7,6 +7,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/geometry/measures.h"
+#include "platform/math/polygons.h"
 #include "startup/switches.h"
 #include "visualisation/zig_zags.h"
 
@@ -262,13 +263,6 @@ void VisibleAreas::Trace(VekHLRFace& face, Face& traced) const {
   }
 }
 
-static double MeasureArea(const std::vector<VekMathPoint2D>& loop) {
-  double doubled = 0;
-  for (std::size_t i = 0; i < loop.size(); ++i)
-    doubled += (loop[i] - loop[0]) ^ (loop[(i + 1) % loop.size()] - loop[0]);
-  return std::abs(doubled) / 2;
-}
-
 int VisibleAreas::Add(VekHLRFace& face, std::vector<int> ofFace) {
   Face& traced = faces_.emplace_back();
   traced.lines = std::move(ofFace);
@@ -286,7 +280,7 @@ int VisibleAreas::Add(VekHLRFace& face, std::vector<int> ofFace) {
   }
   traced.loopTree = vek::hlr::BoxTree(boxes);
   for (std::size_t i = 0; i < traced.loops.size(); ++i)
-    traced.area += (i ? -1 : 1) * MeasureArea(traced.loops[i]);
+    traced.area += (i ? -1 : 1) * std::abs(VekGetArea(traced.loops[i]));
   return static_cast<int>(faces_.size()) - 1;
 }
 
