@@ -98,6 +98,7 @@ Texts ReadChosen(const VekISpecObject_var& filter) {
   return texts;
 }
 void WriteChosen(const VekISpecObject_var& filter, const Texts& texts) {
+  if (ReadChosen(filter) == texts) return;
   const VekISpecAttribute_var chosen = filter->GetAttribute(kChosen);
   chosen->Unset();
   for (const VekUnicodeString& text : texts) chosen->SetString(text);
@@ -133,28 +134,27 @@ VEK_EXTENSION(VekPrdQuery, VekStandalone)
 VEK_ANSWERS(VekPrdQuery, VekIWSPDefinition)
 VEK_ANSWERS(VekPrdQuery, VekIPLMQueryFilter)
 
-// Every representation at or below what was chosen, once. It stays as it was found.
+// Every representation at or below what the filter chooses, once. Products and choices may change, and change
+// back, while somebody keeps this: it tells what is chosen now.
 class VekPrdSelection : public VekIWSPPVSResult {
   VEK_COMPONENT(VekPrdSelection)
  public:
   VekPrdSelection() = default;
-  explicit VekPrdSelection(const VekISpecObject_var& filter)
-      : root_(VekFindChoosingProduct(filter)), stamp_(filter->GetUpdateStamp()) {
-    for (const VekPrdPlace_var& place : FindChosen(filter)) Add(place);
-  }
+  explicit VekPrdSelection(VekBaseUnknown* filter) : filter_(filter) {}
 
   HRESULT GetComponentPaths(VekListPtr<VekListPtrVekIPLMComponent>& paths) override {
-    for (const VekPrdPlace_var& place : places_) {
+    VekPrdReference* root = VekFindChoosingProduct(filter_.Get());
+    for (const VekPrdPlace_var& place : ListPlaces()) {
       auto* path = new VekListPtrVekIPLMComponent;
       paths.Append(path);
-      HandOut(root_, *path);
+      HandOut(root, *path);
       for (VekPrdComponent* component : place->ListPath()) HandOut(component, *path);
     }
     return S_OK;
   }
   HRESULT GetElementsToOpen(VekListPtrVekIAdpPLMIdentificator& elements) override {
     std::unordered_set<VekPrdComponent*> known;
-    for (const VekPrdPlace_var& place : places_) {
+    for (const VekPrdPlace_var& place : ListPlaces()) {
       VekPrdRepReference* content = dynamic_cast<VekPrdRepInstance&>(*place->GetRelated()).GetPlaced();
       VekIAdpPLMIdentificator* element = nullptr;
       if (known.insert(content).second && SUCCEEDED(content->GetAdpIdentificator(&element)))
@@ -164,14 +164,26 @@ class VekPrdSelection : public VekIWSPPVSResult {
   }
   HRESULT GetUpdateStamp(int* stamp) override {
     if (!stamp) return E_INVALIDARG;
-    unsigned sum = stamp_;  // wraps
-    for (const VekPrdPlace_var& place : places_)
+    const VekISpecObject_var filter = filter_.Get();
+    unsigned sum = filter ? filter->GetUpdateStamp() : 0;  // wraps
+    for (const VekPrdPlace_var& place : ListPlaces())
       for (VekPrdComponent* component : place->ListPath()) sum += component->GetUpdateStamp();
     *stamp = static_cast<int>(sum);
     return S_OK;
   }
 
  private:
+  const std::vector<VekPrdPlace_var>& ListPlaces() {
+    const VekISpecObject_var filter = filter_.Get();
+    const std::pair state(filter ? filter->GetUpdateStamp() : 0, VekPrdComponent::CountChanges());
+    if (state == state_) return places_;
+    state_ = state;
+    places_.clear();
+    known_.clear();
+    if (filter)
+      for (const VekPrdPlace_var& place : FindChosen(filter)) Add(place);
+    return places_;
+  }
   void Add(const VekPrdPlace_var& place) {
     auto* product = dynamic_cast<VekPrdOccurrence*>(place.Get());
     if (!product) {
@@ -188,8 +200,8 @@ class VekPrdSelection : public VekIWSPPVSResult {
     path.Append(component);
   }
 
-  VekPrdReference_var root_;
-  int stamp_ = 0;
+  VekBaseUnknown_WR filter_;  // which may keep this in turn
+  std::pair<int, unsigned> state_;
   std::vector<VekPrdPlace_var> places_;
   std::unordered_set<VekPrdPlace*> known_;
 };

@@ -51,6 +51,7 @@ int lastStamp = 0;
 int NextStamp() {
   return ++lastStamp;
 }
+unsigned changes = 0;
 
 // Of a father that may have died since.
 HRESULT GiveFather(VekPrdReference* father, const IID& iid, void** out) {
@@ -87,6 +88,10 @@ void VekPrdComponent::RestoreStamp(int stamp) {
   lastStamp = std::max(lastStamp, stamp);
 }
 
+unsigned VekPrdComponent::CountChanges() {
+  return changes;
+}
+
 // Who saw it before a change finds it unchanged when that was undone.
 void VekPrdComponent::Change(std::function<void()> redo, std::function<void()> undo) {
   VekPrdComponent_var self = this;
@@ -94,6 +99,7 @@ void VekPrdComponent::Change(std::function<void()> redo, std::function<void()> u
     return [self, step, stamp] {
       step();
       self->stamp_ = stamp;
+      ++changes;
     };
   };
   const int before = stamp_, after = NextStamp();

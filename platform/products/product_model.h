@@ -53,6 +53,8 @@ class VekPrdComponent : public VekIPrdObject,
   void SetLooks(const VekVisPropertiesValues& looks);
   // Does it, makes the stamp grow, and notes how to undo both.
   void Change(std::function<void()> redo, std::function<void()> undo);
+  // Of all components so far, with those that were undone.
+  static unsigned CountChanges();
 
   bool IsInContext() override { return false; }
   HRESULT GetAdpIdentificator(VekIAdpPLMIdentificator** identificator) override;

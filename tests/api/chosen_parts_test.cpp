@@ -353,6 +353,22 @@ TEST_F(ChosenParts, OfAnotherProductAreRefused) {
   }
 }
 
+TEST_F(ChosenParts, BecomeMoreWhereTheirGroupGrows) {
+  const VekIPrdObject_var group = VekProductServices::CreateProduct(assembly.document, "Group"),
+                          placed = VekProductServices::AddInstance(assembly.root, group, {});
+  VekIPrdObject_var bolt;
+  assembly.firstBolt->GetReference(VekIPrdObject::ClassId(), bolt.ReceiveAny());
+  VekProductServices::AddInstance(group, bolt, {});
+  const ChangedView shown(NewView(), assembly.root);
+  Apply(shown, VekChoiceServices::AddFilter(assembly.root, "Group", Places({placed})));
+  const int ofOne = shown.Feature()->GetDrawItemList().Size();
+  VekProductServices::AddInstance(group, bolt, VekMathTransformation(VekMathVector(100, 0, 0)));
+  EXPECT_EQ(shown.Status(), kOutOfDate);
+  shown.Update();
+  EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 2 * ofOne);
+  EXPECT_EQ(shown.Status(), kUpToDate);
+}
+
 // Copies for drawings are found by their names, which the user may have taken for filters of his own.
 TEST_F(ChosenParts, AreThoseOfTheFilterWhateverOthersAreCalled) {
   const ChangedView ofBolt(NewView(), FindOccurrence(assembly.root, {assembly.firstBolt})),
