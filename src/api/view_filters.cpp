@@ -136,8 +136,10 @@ HRESULT FiltersOfView::ApplyCopy(const VekIWSPPVS_var& filter, bool replaces, bo
   const VekIPrdObject_var root = RootOfFilter(filter);
   VekIWSPPVS_var copy;
   VekIDftLinkableObject_var link;
-  if (FAILED(VekDftGenPVSServices::InstanciatePVSRef(VekIPLMComponent_var(root), filter, nullptr,
-                                                     copy.Receive())) ||
+  const HRESULT made =
+      VekDftGenPVSServices::InstanciatePVSRef(VekIPLMComponent_var(root), filter, nullptr, copy.Receive());
+  if (made == S_FALSE) VekDftGenPVSServices::UpdateCopy(filter, "");  // the filter may have changed since
+  if (FAILED(made) ||
       FAILED(VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(copy), root,
                                                  VekListValVekIPrdObject_var(), nullptr, link.Receive())))
     return E_FAIL;
@@ -145,7 +147,7 @@ HRESULT FiltersOfView::ApplyCopy(const VekIWSPPVS_var& filter, bool replaces, bo
   links_->GetPositiveLinks(shown);
   for (const LinkedFilter& known : ListLinkedFilters(shown))
     if (known.filter == copy && (!replaces || shown.Size() == 1))  // it shows that already
-      return update && !IsUpToDate() ? Finish(true) : S_FALSE;
+      return IsUpToDate() ? S_FALSE : Finish(update);
   if (replaces) {
     const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
     sources->Add(0, link);
@@ -163,10 +165,17 @@ HRESULT FiltersOfView::ApplyFeature(const VekBaseUnknown_var& filter, bool repla
     links_->RemoveAllLinks();
     links_->AddPositiveLink(root);
   }
-  const VekISpecAttrAccess_var access = links_;
-  if (const VekISpecAttrKey_var known = access->GetAttrKey(kFilters); known && replaces) access->Unset(known);
+  // It may choose others now than when a view last asked.
+  if (const VekIDftAdvancedFilterInfo_var advanced = filter) advanced->Reset();
+  const std::vector<VekIDftGenFilter_var> before = ListFilterFeatures(links_);
   const VekIDftGenFilter_var feature = CreateFeature();
-  return feature ? feature->SetFilterObject(filter) : E_FAIL;
+  if (!feature) return E_FAIL;
+  const HRESULT rc = feature->SetFilterObject(filter);
+  if (!replaces) return rc;
+  // One that fails takes the place of none.
+  for (const VekIDftGenFilter_var& unwanted : SUCCEEDED(rc) ? before : std::vector{feature})
+    VekISpecObject_var(links_)->Remove(VekISpecObject_var(unwanted));
+  return rc;
 }
 
 VekIDftGenFilter_var FiltersOfView::CreateFeature() {

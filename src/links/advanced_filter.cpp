@@ -3,12 +3,13 @@
 #include "links/navigation_services.h"
 #include "links/update_stamps.h"
 #include "platform/drafting/link_services.h"
+#include "platform/features/feature.h"
 #include "platform/products/filters.h"
 #include "platform/products/loading.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/system.h"
 
-class VekEDftAdvancedFilterInfo : public VekIDftAdvancedFilterInfo {
+class VekEDftAdvancedFilterInfo : public VekIDftAdvancedFilterInfo, public VekIDrwUndoRedo {
   VEK_COMPONENT(VekEDftAdvancedFilterInfo)
  public:
   HRESULT GetFilterName(VekUnicodeString& name) override;
@@ -17,6 +18,7 @@ class VekEDftAdvancedFilterInfo : public VekIDftAdvancedFilterInfo {
   HRESULT GetUpdateStamp(int* stamp) override;
   // Always E_FAIL.
   HRESULT Reset() override;
+  void AfterUndoRedo() override { Reset(); }
 
  private:
   using Path = VekListVal<VekPLMID>;
@@ -32,6 +34,7 @@ class VekEDftAdvancedFilterInfo : public VekIDftAdvancedFilterInfo {
 };
 VEK_EXTENSION(VekEDftAdvancedFilterInfo, VekDataExtension, "PCCMemUbrStrRefinementSpecification")
 VEK_ANSWERS(VekEDftAdvancedFilterInfo, VekIDftAdvancedFilterInfo)
+VEK_ANSWERS(VekEDftAdvancedFilterInfo, VekIDrwUndoRedo)
 
 bool VekEDftAdvancedFilterInfo::FindId(VekPLMID& id) {
   const VekIPLMComponent_var component = GetImpl(0);

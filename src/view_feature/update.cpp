@@ -343,8 +343,7 @@ static void CleanDetails(VekBaseUnknown* feature) {
 static void UpdateFilters(const VekIHlrView_var& feature) {
   VekIDftInternalGenMultiFilteredView_var filters = feature;
   if (!filters || filters->UpdateFilters() != S_OK) return;
-  KeepStamps(feature, false);  // they were taken with the old ones
-  KeepStamps(feature, true);
+  if (SUCCEEDED(KeepStamps(feature, false))) KeepStamps(feature, true);  // they were taken with the old ones
 }
 
 int BuildView(const UpdatedView& view) {

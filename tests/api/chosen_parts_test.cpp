@@ -353,6 +353,65 @@ TEST_F(ChosenParts, OfAnotherProductAreRefused) {
   }
 }
 
+TEST_F(ChosenParts, AreThoseOfNowWhenAFilterIsApplied) {
+  const VekIView_var expected = NewView();
+  const ChangedView ofSecond(expected, FindOccurrence(assembly.root, {assembly.secondBolt}));
+  for (const VekFilterKind kind : {VekFilterKind::kWorkspace, VekFilterKind::kAdvanced}) {
+    SCOPED_TRACE(static_cast<int>(kind));
+    const VekIView_var earlier = NewView(), later = NewView();
+    const VekBaseUnknown_var filter =
+        VekChoiceServices::AddFilter(assembly.root, kind == VekFilterKind::kWorkspace ? "Filter" : "Refined",
+                                     Places({assembly.firstBolt}), kind);
+    const ChangedView shown(earlier, assembly.root), second(later, assembly.root);
+    EXPECT_EQ(Apply(shown, filter), S_OK);
+    shown.Update();
+    VekChoiceServices::SetChoice(filter, Places({assembly.secondBolt}));
+    for (const ChangedView* view : {&second, &shown}) {
+      EXPECT_EQ(VekIDftGenFilteredView_var(view->Feature())->ApplyComponentFilters(filter, true), S_OK);
+      view->Update();
+    }
+    EXPECT_EQ(Dump(later), Dump(expected));
+    EXPECT_EQ(Dump(earlier), Dump(expected)) << "it had the filter already";
+  }
+}
+
+TEST_F(ChosenParts, GoBackWithTheirFilter) {
+  for (const VekFilterKind kind : {VekFilterKind::kWorkspace, VekFilterKind::kAdvanced}) {
+    SCOPED_TRACE(static_cast<int>(kind));
+    const VekIView_var view = NewView();
+    const ChangedView shown(view, assembly.root);
+    const VekBaseUnknown_var filter =
+        VekChoiceServices::AddFilter(assembly.root, kind == VekFilterKind::kWorkspace ? "Filter" : "Refined",
+                                     Places({assembly.firstBolt}), kind);
+    Apply(shown, filter);
+    shown.Update();
+    const std::string before = Dump(view);
+    VekUndoManager::Begin("To the second bolt");
+    VekChoiceServices::SetChoice(filter, Places({assembly.secondBolt}));
+    if (kind == VekFilterKind::kWorkspace)
+      Refresh(filter, view);
+    else
+      VekDftGenPVSServices::ReloadPVSSpec(filter);
+    shown.Update();
+    VekUndoManager::Commit();
+    EXPECT_NE(Dump(view), before);
+    EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+    EXPECT_EQ(shown.Status(), kUpToDate);
+    shown.Update();
+    EXPECT_EQ(Dump(view), before);
+
+    const auto lift = [](const VekIPrdObject_var& part) {
+      VekMathTransformation position;
+      VekIMovable_var(part)->GetPosition(position);
+      VekProductServices::SetPosition(part, VekMathTransformation(VekMathVector(0, 0, 5)) * position);
+    };
+    lift(assembly.secondBolt);
+    EXPECT_EQ(shown.Status(), kUpToDate);
+    lift(assembly.firstBolt);
+    EXPECT_EQ(shown.Status(), kOutOfDate);
+  }
+}
+
 TEST_F(ChosenParts, BecomeMoreWhereTheirGroupGrows) {
   const VekIPrdObject_var group = VekProductServices::CreateProduct(assembly.document, "Group"),
                           placed = VekProductServices::AddInstance(assembly.root, group, {});
@@ -367,6 +426,22 @@ TEST_F(ChosenParts, BecomeMoreWhereTheirGroupGrows) {
   shown.Update();
   EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 2 * ofOne);
   EXPECT_EQ(shown.Status(), kUpToDate);
+}
+
+TEST_F(ChosenParts, StayWhenAFilterInTheirPlaceFails) {
+  setenv("DISABLE_COPY_FILTERS", "1", 1);
+  const VekIView_var view = NewView();
+  const ChangedView shown(view, assembly.root);
+  EXPECT_EQ(Apply(shown, VekChoiceServices::AddFilter(assembly.root, "Works", Places({assembly.firstBolt}))),
+            S_OK);
+  shown.Update();
+  const std::string before = Dump(view);
+  RefusedFilter::name = "Fails";
+  EXPECT_EQ(Apply(shown, VekChoiceServices::AddFilter(assembly.root, "Fails", Places({assembly.bracket}))),
+            E_FAIL);
+  unsetenv("DISABLE_COPY_FILTERS");
+  shown.Update();
+  EXPECT_EQ(Dump(view), before);
 }
 
 // Copies for drawings are found by their names, which the user may have taken for filters of his own.
