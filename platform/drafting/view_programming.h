@@ -281,9 +281,14 @@ VEK_HANDLES(VekIViewOperatorsObservable);
 // ---- Filters ----
 
 // A view that shows what one filter lets through. `update` computes the view again at once.
+//
+// Workspace filters become what the view is linked to. Advanced ones stand beside its links: they show with
+// the next update, and are neither counted, named nor removed here. They go when the view takes over the
+// source of one without (`ChangeCreationOrigin`).
 class VekIDftGenFilteredView : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenFilteredView)
-  // In place of what the view shows now.
+  // In place of what the view shows now, with what the filter chooses now. A workspace filter may belong to
+  // another product. None is accepted where the view has an advanced one.
   virtual HRESULT ApplyComponentFilters(VekBaseUnknown* filter, bool update) = 0;
   virtual HRESULT RemoveFilters(bool update) = 0;
   virtual HRESULT IsFiltered(bool* filtered) = 0;
@@ -295,7 +300,7 @@ VEK_HANDLES(VekIDftGenFilteredView);
 // The same with several filters; positions count from 1.
 class VekIDftGenMultiFilteredView : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenMultiFilteredView)
-  // In addition to the filters that the view has.
+  // In addition to the workspace filters that the view has. Without any it does what the call above does.
   virtual HRESULT ApplyComponentFilters(VekBaseUnknown* filter, bool update) = 0;
   virtual HRESULT RemoveFilters(bool update) = 0;
   virtual HRESULT RemoveFilter(int position, bool update) = 0;

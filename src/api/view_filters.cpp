@@ -122,18 +122,19 @@ class FiltersOfView {
 HRESULT FiltersOfView::Apply(VekBaseUnknown* object, bool replaces, bool update) {
   if (!object) return E_INVALIDARG;
   const VekBaseUnknown_var filter = links_ ? OpenFilter(object) : VekBaseUnknown_var();
-  if (!filter || !Fits(RootOfFilter(filter))) return E_FAIL;
+  if (!filter) return E_FAIL;
   const VekIWSPPVS_var workspace = filter;
   return workspace && !Switch::DISABLE_COPY_FILTERS ? ApplyCopy(workspace, replaces, update)
                                                     : ApplyFeature(filter, replaces);
 }
 
 HRESULT FiltersOfView::ApplyCopy(const VekIWSPPVS_var& filter, bool replaces, bool update) {
-  // Asked first: a refusal must not leave a copy behind.
-  if (!ListFilterFeatures(links_).empty() ||
-      (replaces && VekFields(view_).GetInteger("CreationOriginConfig")))
-    return E_FAIL;
+  // Asked first: a refusal must not leave a copy behind. The first filter may lead the view to its own
+  // product.
   const VekIPrdObject_var root = RootOfFilter(filter);
+  if (!ListFilterFeatures(links_).empty() ||
+      (replaces ? VekFields(view_).GetInteger("CreationOriginConfig") != 0 : !Fits(root)))
+    return E_FAIL;
   VekIWSPPVS_var copy;
   VekIDftLinkableObject_var link;
   const HRESULT made =

@@ -114,6 +114,7 @@ HRESULT VekEDftGenViewModification::ReplaceLinks(VekIUnknownListImpl* objects, b
       links->ReplacePositiveLinks(before);  // a drawing cannot keep every link that can be built
       return E_FAIL;
     }
+    if (!isSameRoot) VekFields(links).Unset("ListOfGenFilters");  // they choose from what it showed before
   }
   const VekIDftView_var view = View();
   return view ? MarkViewModified(view, update) : E_FAIL;

@@ -334,23 +334,40 @@ TEST_F(ChosenParts, AreToldByTheirFilters) {
   EXPECT_NE(stamp(), before);
 }
 
-TEST_F(ChosenParts, OfAnotherProductAreRefused) {
+// The first filter leads its view to another product; no other filter does.
+TEST_F(ChosenParts, StandInOneProduct) {
   const Assembly other;
-  const ChangedView shown(NewView(), assembly.root);
-  const int lines = shown.Feature()->GetDrawItemList().Size();
+  const Occurrences theirs = {FindOccurrence(other.root, {other.bracket})};
+  const VekIView_var view = NewView(), refined = NewView(), expected = NewView();
+  const ChangedView shown(view, assembly.root), advanced(refined, assembly.root),
+      ofOther(expected, theirs[1]);
   for (const VekFilterKind kind : {VekFilterKind::kWorkspace, VekFilterKind::kAdvanced}) {
     const char* name = kind == VekFilterKind::kWorkspace ? "Workspace" : "Advanced";
     EXPECT_TRUE(VekChoiceServices::AddFilter(assembly.root, name, Places({assembly.firstBolt}), kind));
     EXPECT_FALSE(VekChoiceServices::AddFilter(assembly.root, name, Places({assembly.secondBolt}), kind))
         << "a view could not tell them apart";
-    const VekBaseUnknown_var foreign =
-        VekChoiceServices::AddFilter(other.root, name, {FindOccurrence(other.root, {other.firstBolt})}, kind);
     EXPECT_FALSE(VekChoiceServices::AddFilter(other.root, "Mixed", Places({assembly.firstBolt}), kind));
-    EXPECT_EQ(Apply(shown, foreign), E_FAIL);
-    shown.Update();
-    EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), lines);
-    EXPECT_EQ(CountFilters(shown), 0u);
+    EXPECT_TRUE(VekChoiceServices::AddFilter(other.root, name, theirs, kind));
   }
+  const auto find = [](const VekIPrdObject_var& root, const char* name) {
+    return VekChoiceServices::Find(root, name);
+  };
+  const std::string before = Dump(view);
+  EXPECT_EQ(Apply(shown, find(other.root, "Advanced")), E_FAIL);
+  EXPECT_EQ(Apply(shown, find(assembly.root, "Workspace")), S_OK);
+  EXPECT_EQ(Apply(shown, find(other.root, "Workspace")), E_FAIL) << "beside that of the own product";
+  EXPECT_EQ(VekIDftGenMultiFilteredView_var(shown.Feature())->RemoveFilters(true), S_OK);
+  EXPECT_EQ(Dump(view), before);
+  EXPECT_EQ(Apply(shown, find(other.root, "Workspace")), S_OK);
+  EXPECT_EQ(Dump(view), Dump(expected));
+
+  EXPECT_EQ(Apply(advanced, find(assembly.root, "Advanced")), S_OK);
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(theirs[1], link.Receive());
+  const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+  sources->Add(0, link);
+  EXPECT_EQ(VekIDftGenViewModification_var(advanced.Feature())->ReplaceLinks(sources, true), S_OK);
+  EXPECT_EQ(Dump(refined), Dump(expected)) << "the filter stays behind with its product";
 }
 
 TEST_F(ChosenParts, AreThoseOfNowWhenAFilterIsApplied) {

@@ -142,7 +142,8 @@ TEST_F(RefusedCalls, LeaveTheViewAsItWas) {
   const VekIDftView_var sheetsOwn = sheet->GetViews()[1];
   const VekIDftLinkableObject_var bolt = LinkTo(FindOccurrence(assembly.root, {assembly.firstBolt}));
   const VekBaseUnknown_var foreign = VekChoiceServices::AddFilter(
-      elsewhere.root, "Foreign", {FindOccurrence(elsewhere.root, {elsewhere.firstBolt})});
+      elsewhere.root, "Foreign", {FindOccurrence(elsewhere.root, {elsewhere.firstBolt})},
+      VekFilterKind::kAdvanced);
   const VekIDrwText_var note = VekIAnnBaseFactory_var(front)->CreateText(20, 30, "Note");
   ExpectRefused({
       {"text nowhere", [&] { return note->SetPosition(kNan, 5); }},
