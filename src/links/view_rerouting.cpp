@@ -4,11 +4,13 @@
 #include "interfaces/early_objects.h"
 #include "interfaces/mapping.h"
 #include "interfaces/view_feature.h"
+#include "interfaces/view_filters.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/sheets.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -140,8 +142,18 @@ void RenewReference(const VekIDftGenViewLinks_var& links) {
   links->ResetCache();
 }
 
+bool HasFilter(const VekIDftView_var& view) {
+  const auto linked = VekGetGenerated<VekIDftGenMultiFilteredView>(view);
+  const auto kept = VekGetGenerated<VekIDftInternalGenMultiFilteredView>(view);
+  bool hasSome = false;
+  if (linked) linked->IsFiltered(&hasSome);
+  if (kept && !hasSome) kept->HasFilterFeatures(&hasSome);
+  return hasSome;
+}
+
 // Gives relations new ways: `choose` answers that of each, from the old one. Those of other views stay,
-// unless all that lead below the root of this one are to move. Without success nothing has changed.
+// unless all that lead below the root of this one are to move; filters keep their views to the product from
+// which they choose. Without success nothing has changed.
 template <class Choose>
 HRESULT RerouteRelations(const Drawn& drawn, bool movesAllViews, const Choose& choose) {
   VekIPLMComponent_var representation;
@@ -152,10 +164,14 @@ HRESULT RerouteRelations(const Drawn& drawn, bool movesAllViews, const Choose& c
                                                                                relations.Receive())))
     return E_FAIL;
   std::vector<VekIDftView_var> moved;
+  VekIDftView_var last;
+  bool stays = false;
   while (relations->Next()) {
     const VekIDftView_var view = relations->GetView();
+    if (view != last) stays = view != drawn.view && (!movesAllViews || HasFilter(view));
+    last = view;
     const Way way = WayOf(relations->GetPath());
-    if ((!movesAllViews && view != drawn.view) || (drawn.root && RootOfWay(way) != drawn.root)) continue;
+    if (stays || (drawn.root && RootOfWay(way) != drawn.root)) continue;
     const Way chosen = choose(way);
     if (chosen.empty()) continue;
     VekListPtrVekIPLMComponent path;

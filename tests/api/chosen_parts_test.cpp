@@ -638,6 +638,28 @@ TEST_F(ChosenParts, FollowTheirProductIntoALargerOne) {
   expectRed();
 }
 
+TEST_F(ChosenParts, StayWhenOthersFollowTheirProductIntoALargerOne) {
+  const VekIView_var workspace = NewView(), advanced = NewView();
+  const ChangedView whole(NewView(), assembly.root), filtered(workspace, assembly.root),
+      refined(advanced, assembly.root);
+  Apply(filtered, VekChoiceServices::AddFilter(assembly.root, "Filter", Places({assembly.firstBolt})));
+  Apply(refined, VekChoiceServices::AddFilter(assembly.root, "Refined", Places({assembly.firstBolt}),
+                                              VekFilterKind::kAdvanced));
+  refined.Update();
+  const std::string before = Dump(workspace);
+  const VekIPrdObject_var plant = VekProductServices::CreateProduct(assembly.document, "Plant"),
+                          inPlant = VekProductServices::AddInstance(plant, assembly.root, {});
+  EXPECT_EQ(VekDftGenViewLinksToolBox::RerouteToSameInstanceAssociatedBundledView(
+                VekIDftGenView_var(whole.Feature()), plant, inPlant, true),
+            S_OK);
+  EXPECT_EQ(ShownBy(whole), VekBaseUnknown_var(inPlant));
+  for (const ChangedView* view : {&filtered, &refined}) {
+    EXPECT_EQ(view->Status(), kUpToDate);
+    view->Update();
+    EXPECT_EQ(Dump(VekISpecObject_var(view->Feature())->GetFather()), before);
+  }
+}
+
 // Each engine holds the same pump, and stands in a machine of its own.
 TEST(ChosenPartsTest, GoOverToAnotherRoot) {
   const SavedFiles files("AnotherRoot");
