@@ -1,5 +1,6 @@
 // A plate with rows of holes, updated again: with a center line in each hole, without, and watched by the
 // update monitor. Then as many bolts, seen from below with their threads: twice as many take twice as long.
+// And a shaft with many rings, with its axis and without.
 #include <benchmark/benchmark.h>
 
 #include "startup/update_monitor.h"
@@ -46,3 +47,18 @@ static void UpdateThreads(benchmark::State& state) {
   state.counters["threads"] = shown.List<VekIDrwThread>().Size();
 }
 BENCHMARK(UpdateThreads)->Arg(400)->Arg(800)->Arg(1600)->Unit(benchmark::kMillisecond);
+
+static void UpdateRings(benchmark::State& state, bool marked) {
+  const int count = static_cast<int>(state.range(0));
+  ExamplePart shaft("Shaft");
+  shaft.factory->CreatePad(ExampleSketch(shaft, 0).AddCircle(0, 0, 8), 2 * count);
+  const VekISpecObject_var ring = shaft.factory->CreatePad(ExampleSketch(shaft, 0).AddCircle(0, 0, 10), 1);
+  shaft.factory->CreatePattern(ring, {{0, 0, 2}, count});
+  shaft.Update();
+  ShownPart shown(shaft, FromTheFront());
+  shown.view->GetGenerSpec()->SetExtractionMode(VekIDrwAxisLine::ClassName(), marked);
+  for (auto _ : state) shown.Update();
+  state.counters["axes"] = shown.List<VekIDrwAxisLine>().Size();
+}
+BENCHMARK_CAPTURE(UpdateRings, marked, true)->Arg(100)->Arg(200)->Arg(400)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(UpdateRings, bare, false)->Arg(100)->Arg(200)->Arg(400)->Unit(benchmark::kMillisecond);

@@ -479,23 +479,24 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
 // Axes that share one of them were made at one go: a wider bore across a hole parts its face, and other
 // profiles lie between the cylinders of a turned part. All holes of a plate share its flat faces. But no axis
 // runs over the hatching of what hides the middle of a bolt.
-std::vector<VekFace*> VekDrwPartPostprocessor::ListMadeWith(const AxisCandidate& axis) const {
+FaceSet VekDrwPartPostprocessor::ListMadeWith(const AxisCandidate& axis) const {
   const bool hasCuts = request_.section || !request_.breakouts.empty();
   VekListPtrVekFace near =
       VekDrwFaceAnalyzer(axis.faces.front(), request_.plane, view_, axis.link, nullptr).ListTurned(hasCuts);
   for (VekFace* face : axis.faces) near.Append(ListFacesBeside(face));
-  std::vector<VekFace*> found;
+  FaceSet found;
   for (VekFace* face : near)
-    if (!face->GetPlane()) found.push_back(face);
+    if (!face->GetPlane()) found.Add(face);
   return found;
 }
 
 bool VekDrwPartPostprocessor::Unite(AxisCandidate& axis, const AxisCandidate& other) const {
-  const bool isMadeWith = std::ranges::find_first_of(axis.madeWith, other.madeWith) != axis.madeWith.end();
+  const bool isMadeWith =
+      std::ranges::any_of(other.madeWith.List(), [&](VekFace* face) { return axis.madeWith.Has(face); });
   if (!UniteSegments(axis.line, other.line, tolerance_, isMadeWith ? VekMathInfinite : gap_,
                      request_.version))
     return false;
-  axis.madeWith.insert(axis.madeWith.end(), other.madeWith.begin(), other.madeWith.end());
+  for (VekFace* face : other.madeWith.List()) axis.madeWith.Add(face);
   return true;
 }
 

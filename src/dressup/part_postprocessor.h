@@ -74,7 +74,7 @@ class VekDrwPartPostprocessor {
   struct AxisCandidate {
     VekMathLine2D line;
     std::vector<VekFace*> faces;  // that it is the axis of; a new element stands for the first one
-    std::vector<VekFace*> madeWith;
+    FaceSet madeWith;
     VekBody_var body;
     VekIDftLinkableObject_var link;
   };
@@ -114,7 +114,7 @@ class VekDrwPartPostprocessor {
                    const RecordFolder& folder);
   static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D>& line,
                      const FaceSet& visited, FaceScan& scan);
-  std::vector<VekFace*> ListMadeWith(const AxisCandidate& axis) const;
+  FaceSet ListMadeWith(const AxisCandidate& axis) const;
   bool Unite(AxisCandidate& axis, const AxisCandidate& other) const;
   void MergeAxes(std::vector<AxisCandidate> axes);
   HRESULT CreateOrMergeAxisLine(const AxisCandidate& axis);
