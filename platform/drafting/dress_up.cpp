@@ -312,7 +312,7 @@ class VekEAxisLine : public VekEDressUp, public VekIDrwAxisLine {
       if (points.Size() < 2) return !VekFields(GetImpl(0)).IsSet(kPoints);
       if (FAILED(line.Set(PositionOf(points[1]), PositionOf(points[2])))) return false;
     }
-    SetLine(line);
+    vek::dress_up::PlaceAxisLine(GetImpl(0), line);
     return true;
   }
 };
@@ -323,6 +323,16 @@ VEK_ANSWERS(VekEAxisLine, VekIGenDrwDelete)
 VEK_ANSWERS(VekEAxisLine, VekIBuild)
 VEK_ANSWERS(VekEAxisLine, VekIMove2D)
 VEK_ANSWERS(VekEAxisLine, VekIMovePoints2D)
+
+HRESULT vek::dress_up::PlaceAxisLine(VekBaseUnknown* element, const VekMathLine2D& line) {
+  const VekFields fields(element);
+  const VekRawColldouble ends = fields.GetDoubles(kGeometry);
+  VekMathPoint2D start = line.GetOrigin(), end = line.Eval(1);
+  if (fields.IsSet(kOverruns) && ends.Size() == 4 &&
+      VekMathVector2D(ends[3] - ends[1], ends[4] - ends[2]) * (end - start) < 0)
+    std::swap(start, end);
+  return Change(element, kGeometry, {start.GetX(), start.GetY(), end.GetX(), end.GetY()});
+}
 
 // ---- Center lines and threads ----
 

@@ -80,6 +80,9 @@ bool FollowFace(VekBaseUnknown* centerLine);
 // Arms of a generated center line end where its hole opens to the side.
 void EndAtOpening(VekBaseUnknown* centerLine);
 
+// Once the user chose how far it runs on at each end, it keeps its direction, whichever way the line runs.
+HRESULT PlaceAxisLine(VekBaseUnknown* axisLine, const VekMathLine2D& line);
+
 // `arms`: the radius, or the half lengths to the right, the left, the top and the bottom.
 HRESULT PlaceCenterLine(VekBaseUnknown* centerLine, const VekMathPoint2D& center,
                         const VekRawColldouble& arms);

@@ -47,9 +47,16 @@ bool UniteSegments(VekMathLine2D& first, const VekMathLine2D& second, double tol
   auto meets = [&](const VekMathPoint2D& end) {
     return a.Hold(end) || (generationVersion >= kClosesSmallGaps && a.AreNear(end, gap));
   };
-  if (!meets(b.start) && !meets(b.end) && !b.Hold(a.start) && !b.Hold(a.end)) return false;
+  Ends united = a;
+  if (meets(b.start) || meets(b.end))
+    united = a.StretchedTo(b.start).StretchedTo(b.end);
+  else if (b.Hold(a.start))
+    united = b.StretchedTo(a.end);
+  else if (b.Hold(a.end))
+    united = b.StretchedTo(a.start);
+  else
+    return false;
 
-  const Ends united = a.StretchedTo(b.start).StretchedTo(b.end);
   const VekMathVector2D along = united.end - united.start;
   first.Set(united.start,
             VekMathVector2D(Straighten(along.GetX(), tolerance), Straighten(along.GetY(), tolerance)));

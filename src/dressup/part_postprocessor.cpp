@@ -8,6 +8,7 @@
 #include "interfaces/generated_view.h"
 #include "links/generation_context.h"
 #include "platform/annotation/dimensions.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/measures.h"
@@ -166,7 +167,7 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
   if (threads) RemoveUnseen(threads_);
   FitAxesOfThreads();
   for (const AxisLine& axisLine : axisLines_)
-    if (axisLine.isExtended) axisLine.element->SetLine(axisLine.line);
+    if (axisLine.isExtended) vek::dress_up::PlaceAxisLine(axisLine.element, axisLine.line);
   axisLines_.clear();
   definitions_.clear();
   return hasAxis_ ? S_OK : S_FALSE;
@@ -207,7 +208,7 @@ void VekDrwPartPostprocessor::CollectElements(const DocumentInstances& instances
 // What the detail shows of its face may be too little to tell where the axis runs.
 bool VekDrwPartPostprocessor::FollowParent(VekIDrwAxisLine& element) const {
   const ParentAxes::Axis* known = parentAxes_->Find(element);
-  return known && SUCCEEDED(element.SetLine(known->line));
+  return known && SUCCEEDED(vek::dress_up::PlaceAxisLine(&element, known->line));
 }
 
 VekDrwPartPostprocessor::AxisLine VekDrwPartPostprocessor::Describe(

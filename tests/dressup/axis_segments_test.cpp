@@ -25,7 +25,7 @@ TEST(AxisSegments, UniteWhereTheyMeet) {
       {"at the start", {-4, 1}, kNewest, {{-4, 10}}},
       {"it runs the other way", {15, 8}, kNewest, {{0, 15}}},
       {"inside", {3, 6}, kNewest, {{0, 10}}},
-      {"it covers the first, which keeps its direction", {12, -2}, kNewest, {{-2, 12}}},
+      {"covers the first, and gives its own direction", {12, -2}, kNewest, {{12, -2}}},
       {"a gap", {11, 15}, kNewest, {}},
       {"a gap within the tolerance", {10.0005, 15}, kNewest, {{0, 15}}},
       {"which older views see", {10.0005, 15}, 5018001, {}},
