@@ -696,7 +696,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
   // threaded before.
   if (existing && (existing->isSeen || !thread || !MayBeRemoved(existing->element))) {
     existing->isSeen = true;
-    if (existing->isPublished) return S_FALSE;
+    if (existing->isPublished || !VekDrwAxlCtrlThdServices::IsGenerated(existing->element)) return S_FALSE;
     if (circle.radius > existing->widest.radius) existing->widest = shown;
     if (circle.radius > existing->radius + tolerance_) TieTo(*existing, shown);
     return S_FALSE;

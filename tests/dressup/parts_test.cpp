@@ -548,6 +548,28 @@ TEST(DressUpOfParts, AnAxisLineOfTheUserTakesThePlaceOfAGeneratedOne) {
   EXPECT_EQ(shown.Dump(), "axis 72,0 72,40\n");
 }
 
+// It stands on a point of the user, and not in the hole around it.
+TEST(DressUpOfParts, ACenterLineOfTheUserStaysAsItIs) {
+  Bracket bracket;
+  const ShownPart shown(bracket, FromAbove(), [](const DrawingFixture&, const VekIGenerSpec_var& view) {
+    view->SetExtractionMode(VekIDrwCenterLine::ClassName(), 0);
+  });
+  const VekI2DWFFactory_var geometry = shown.view;
+  const double center[] = {10, 10};
+  ASSERT_TRUE(VekIDrwDressUpFactory_var(shown.view)
+                  ->CreateCenterLine(geometry->CreatePoint(10, 10), geometry->CreateCircle(center, 2)));
+  shown.view->GetGenerSpec()->SetExtractionMode(VekIDrwCenterLine::ClassName(), 1);
+  shown.Update();
+  EXPECT_EQ(shown.Dump(),
+            "center 10,10 2\ncenter 10,50 3.3\ncenter 90,10 3.3\ncenter 90,50 3.3\nthread 72,30 5\n");
+
+  for (const VekISpecObject_var& hole : {bracket.hole, bracket.holes})
+    VekFields(hole).SetBoolean("Deactivated", true);
+  bracket.Update();
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), "center 10,10 2\nthread 72,30 5\n");
+}
+
 // The boss is 24 wide: a small detail shows nothing of its sides.
 TEST(DressUpOfParts, DetailsShowTheAxesOfTheirParent) {
   Bracket bracket;
