@@ -284,6 +284,20 @@ void UpdateAreas(benchmark::State& state, bool areChanged) {
   state.counters["areas"] = comb.shown.Feature()->GetShapeList().Size();
 }
 
+// The user deletes half of the lines of one large part, and the next update does it again.
+void DeleteFromOnePart(benchmark::State& state) {
+  const Comb comb(static_cast<int>(state.range(0)));
+  comb.view->GetGenerSpec()->SetGenerationMode(VekDrwExactMode);
+  comb.shown.Update();
+  const ChangedView::Items lines = comb.Lines();
+  state.counters["lines"] = lines.Size();
+  for (auto _ : state) {
+    for (int i = 1; i <= lines.Size(); i += 2) comb.shown.Delete(lines[i]);
+    VekISpecObject_var(comb.shown.Feature())->SetUpToDate(false);
+    comb.shown.Update();
+  }
+}
+
 // An update of the changed model.
 void Update(benchmark::State& state, Change change) {
   Field field(static_cast<int>(state.range(0)));
@@ -310,6 +324,7 @@ BENCHMARK_CAPTURE(UpdateProducts, raster, VekDrwApproximateMode) SIZES;
 BENCHMARK_CAPTURE(RecordRaster, colors, ColorRasterLine) TEETH;
 BENCHMARK(RecordRasterOfMany) SIZES;
 BENCHMARK_CAPTURE(RecordRaster, deletions, DeleteRasterLine) TEETH;
+BENCHMARK(DeleteFromOnePart) TEETH;
 BENCHMARK(RecordRasterOneByOne) TEETH;
 BENCHMARK(UndoRasterOneByOne) TEETH;
 BENCHMARK_CAPTURE(RecordPieces, exact, VekDrwExactMode) SIZES;

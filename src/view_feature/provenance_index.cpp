@@ -335,7 +335,8 @@ Items ProvenanceIndex::Find(const VekListPtrVekGeometry& geometries,
 
 // Whoever looks for the edges of one face of an instance mostly looks for those of its other faces next. A
 // face of a bolt that stands in a view a thousand times has a thousand times its edges, so those of the one
-// bolt are sorted by face. Nothing when the tables answer faster.
+// bolt are sorted by face, once the tables have gone through as many: whoever deletes edges one by one would
+// have them sorted anew for each. Nothing until then.
 std::optional<Items> ProvenanceIndex::FromInstance(VekGeometry* geometry,
                                                    const VekIDftLinkableObject_var& instance) {
   BuildGeometry();
@@ -344,15 +345,16 @@ std::optional<Items> ProvenanceIndex::FromInstance(VekGeometry* geometry,
   const VekBaseUnknown_var occurrence = VekOccurrenceOf(instance);
   const unsigned revision =
       instances_->GetRevision() + persistentGeometry_->GetRevision() + temporaryGeometry_->GetRevision();
-  InstanceItems& known = lastInstance_;
   if (!occurrence) return std::nullopt;
-  if (known.occurrence != occurrence || known.revision != revision) {
+  InstanceItems& known = lastInstance_;
+  if (known.occurrence != occurrence || known.revision != revision) known = {occurrence, revision};
+  if (!known.isSorted) {
     VekDrawEdgeProv *ofInstance = instances_->Find(occurrence), *ofFace = persistentGeometry_->Find(geometry);
     if (!ofInstance) return Items();  // a product: items know its representations only
-    known = {occurrence, revision, false, {}};
-    if (!ofFace || ofInstance->Items().Size() >= ofFace->Items().Size()) return std::nullopt;
+    if (ofFace) known.passed += ofFace->Items().Size();
+    if (known.passed <= ofInstance->Items().Size()) return std::nullopt;
+    SortByGeometry(known);
   }
-  if (!known.isSorted) SortByGeometry(known);
   auto found = known.ofGeometry.find(geometry->GetImpl(0));
   return found == known.ofGeometry.end() ? Items() : found->second;
 }

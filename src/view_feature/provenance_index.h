@@ -70,6 +70,7 @@ class ProvenanceIndex {
   struct InstanceItems {
     VekBaseUnknown_var occurrence;
     unsigned revision = 0;  // of the tables
+    int passed = 0;         // items of all instances that were looked through for it
     bool isSorted = false;
     std::unordered_map<VekBaseUnknown*, Items> ofGeometry;
   };
