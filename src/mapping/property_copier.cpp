@@ -61,8 +61,7 @@ HRESULT PropertyCopier::DuplicateProperties(VekVisPropertiesValues* values, VekB
   VekIVisProperties_var properties = target;
   if (!properties) return E_FAIL;
   for (const Property& property : PropertiesOf(isPoint))
-    if (property.type != VekPropertyPick)
-      properties->SetPropertiesAtt(*values, property.type, property.geometry);
+    properties->SetPropertiesAtt(*values, property.type, property.geometry);
   return S_OK;
 }
 

@@ -60,6 +60,35 @@ TEST(Mapping, ChangesStayOnTheirEdges) {
   EXPECT_EQ(v.shown.WidthOf(newRim), v.shown.WidthOf(v.shown.At({90 - 4.5, 10, 14}))) << "nobody changed it";
 }
 
+TEST(Mapping, WhateverTheUserChoseForALineLasts) {
+  const VekMathPoint border(50, 0, 10);
+  const std::pair<VekVisPropertyType, VekVisGeomType> properties[] = {
+      {VekPropertyColor, VekGeomLines}, {VekPropertyLineType, VekGeomLines},
+      {VekPropertyWidth, VekGeomLines}, {VekPropertyShow, VekGeomObject},
+      {VekPropertyPick, VekGeomObject}, {VekPropertyLayer, VekGeomObject}};
+  VekVisPropertiesValues chosen;
+  chosen.SetColor(255, 0, 0);
+  chosen.SetLineType(4);
+  chosen.SetWidth(5);
+  chosen.SetShowAttr(VekHidden);
+  chosen.SetPickAttr(0);
+  chosen.SetLayer(7);
+  const BracketView v;
+  for (const auto& [type, geometry] : properties) {
+    VekVisPropertiesValues one;
+    one.Take(chosen, type);
+    VekIVisProperties_var(v.shown.At(border))->SetPropertiesAtt(one, type, geometry);
+    VekDibVisuEventsToolbox::DispatchModifyVisProperties(v.shown.At(border), geometry, type, one);
+  }
+  EXPECT_EQ(v.shown.Elements().Size(), 1);
+  VekISpecObject_var(v.shown.Feature())->SetUpToDate(false);
+  v.shown.Update();
+  VekVisPropertiesValues now;
+  for (const auto& [type, geometry] : properties)
+    VekIVisProperties_var(v.shown.At(border))->GetPropertiesAtt(now, type, geometry);
+  EXPECT_EQ(now.ToText(), chosen.ToText());
+}
+
 // Looking at the state of a view must not keep it from being updated, nor an update from being changed
 // further.
 TEST(Mapping, ViewsTakeChangesOnceTheyAreUpToDate) {
