@@ -66,11 +66,11 @@ HRESULT VekGenItemMappingTable::RemoveConnectionForChild(const VekBaseUnknown_va
 // ---- Switches ----
 
 HRESULT VekGenItemMappingTable::Enable() {
-  products_.Disable(false);
+  isDisabled_ = false;
   return S_OK;
 }
 HRESULT VekGenItemMappingTable::Disable() {
-  products_.Disable(true);
+  isDisabled_ = true;
   return S_OK;
 }
 HRESULT VekGenItemMappingTable::RemoveHashTables() {
@@ -219,6 +219,7 @@ HRESULT VekGenItemMappingTable::FindGPFromHrvGME(VekISpecObject* element, int&, 
 HRESULT VekGenItemMappingTable::GetInstanceMgtForProduct(VekIDftLinkableObject* product, const IID& iid,
                                                          void** out, unsigned char useSpecTable) {
   if (!product || !out) return E_INVALIDARG;
+  if (isDisabled_) return E_FAIL;
   const VekISpecObject_var element = products_.Find(product, useSpecTable != 0);
   return element ? element->QueryInterface(iid, out) : E_FAIL;
 }

@@ -34,7 +34,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   HRESULT ResetData() override;
   void AllowGMECreation(int allowed) override { creationAllowed_ = allowed; }
   bool IsGMECreationAllowed() override { return creationAllowed_ != 0; }
-  // While it is disabled it finds no elements of products.
+  // While it is disabled, nobody finds the elements of products. Those that change them do.
   HRESULT Enable() override;
   HRESULT Disable() override;
   HRESULT RemoveHashTables() override;
@@ -105,5 +105,6 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   int callback_ = 0;
   int creationAllowed_ = 1;
   bool elementsNeedUpdate_ = true;
+  bool isDisabled_ = false;
 };
 VEK_HANDLES(VekGenItemMappingTable);

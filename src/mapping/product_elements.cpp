@@ -44,7 +44,6 @@ void ProductElements::Forget() {
 }
 
 VekISpecObject_var ProductElements::Find(VekIDftLinkableObject* product, bool withSpecs) {
-  if (isDisabled_) return nullptr;
   if (!all_) ListProducts();
   std::optional<Table>& table = withSpecs ? withSpecs_ : all_;
   const VekISpecObject_var* element = table ? table->Find(product) : nullptr;

@@ -13,8 +13,6 @@ class ProductElements {
   VekISpecObject_var Find(VekIDftLinkableObject* product, bool withSpecs);
   VekISpecObject_var FindOrMake(VekIDftLinkableObject* product, bool withSpecs);
 
-  // While it is disabled it finds none.
-  void Disable(bool isDisabled) { isDisabled_ = isDisabled; }
   // The tables are made when first asked for.
   void Forget();
 
@@ -26,5 +24,4 @@ class ProductElements {
 
   ElementList& elements_;
   std::optional<Table> all_, withSpecs_;
-  bool isDisabled_ = false;
 };

@@ -687,6 +687,8 @@ TEST(Mapping, PlacesAreLeftOutOfTheView) {
   EXPECT_TRUE(found == changes);
   table->Disable();
   EXPECT_EQ(find(), E_FAIL);
+  EXPECT_EQ(table->AddInstanceMgt(place, VekIDftGen2DTo3DStabilizer::ClassId(), found.ReceiveAny(), 0), S_OK);
+  EXPECT_TRUE(found == changes) << "a second one would be ignored";
   table->Enable();
 
   VekFields(assembly.bracketPart.hole).SetDouble("Diameter", 8);
