@@ -1,5 +1,7 @@
 #include "mapping/change_recorder.h"
 
+#include <algorithm>
+
 #include "mapping/item_search.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/occurrences.h"
@@ -48,14 +50,19 @@ void ChangeRecorder::RecordProperties(VekBaseUnknown* element, const ItemOrigin&
 // The line may have been parted since, or have joined others: then it gets an element of its own.
 VekISpecObject_var ChangeRecorder::FindElementOf(const ItemOrigin& item) {
   std::optional<VekLinePiece> own;  // an edge may be drawn in hundreds of pieces, each with an element
+  VekGenItemMappingElt2_var ownOf;  // whose lines it was told from
   bool isSameLine = true;
   auto leadsToItem = [&](VekGenItemMappingElt2& element) {
     const std::optional<VekLinePiece> changed = element.GetPiece();
-    if (changed && !own) own = MakePiece(element, item.item);
+    if (changed && !(ownOf && ownOf->HasSameLines(element))) {
+      own = MakePiece(element, item.item);
+      ownOf = &element;
+    }
     if (changed && own && !own->MayBe(*changed)) return false;
     const std::optional<FoundItems> found = FindDrawItemFromNewGME(elements_.GetViewFeature(), element);
-    isSameLine = !found || found->items.Size() <= 1;
-    if (changed) isSameLine &= changed->IsSameLine(own);
+    const bool isAlone = !found || std::all_of(found->items.begin(), found->items.end(),
+                                               [&](const auto& other) { return other == item.item; });
+    isSameLine = changed ? (isAlone || changed->IsUnchanged(own)) && changed->IsSameLine(own) : isAlone;
     return !found || !found->items.Size() || found->items.Locate(item.item);
   };
   const VekISpecObject_var last =

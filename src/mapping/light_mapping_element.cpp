@@ -246,6 +246,12 @@ VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection)
   return frame;
 }
 
+bool VekGenItemMappingElt2::HasSameLines(VekGenItemMappingElt2& other) {
+  const VekListPtrVekEdge own = GetProvEdges(), others = other.GetProvEdges();
+  return GetOutlineSide() == other.GetOutlineSide() &&
+         std::equal(own.begin(), own.end(), others.begin(), others.end());
+}
+
 VekLineFrame VekGenItemMappingElt2::GetAreaFrame(const VekMathPlane& projection) {
   VekMathTransformation placement;
   if (!GetRepOccurrence() || FAILED(repOccurrence_->GetTransformation(placement))) return {};

@@ -97,6 +97,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   // frame.
   std::optional<VekLinePiece> GetPiece() { return VekLinePiece::Read(Fields().GetDoubles("PieceOfLine")); }
   VekLineFrame GetLineFrame(const VekMathPlane& projection);
+  // A piece of one is then told from the same others as a piece of the other one.
+  bool HasSameLines(VekGenItemMappingElt2& other);
   std::optional<VekAreaPlace> GetAreaPlace() {
     return VekAreaPlace::Read(Fields().GetDoubles("PlaceOfArea"));
   }

@@ -205,6 +205,12 @@ VekRawColldouble VekLinePiece::Write() const {
   return numbers;
 }
 
+bool VekLinePiece::IsUnchanged(const std::optional<VekLinePiece>& today) const {
+  return today &&
+         std::is_permutation(pieces_.begin(), pieces_.end(), today->pieces_.begin(), today->pieces_.end(),
+                             [](const Piece& a, const Piece& b) { return a.IsSame(b); });
+}
+
 std::vector<bool> VekLinePiece::FindContinuations(const std::vector<Polyline>& lines,
                                                   const VekLineFrame& frame) const {
   const auto count = std::count_if(lines.begin(), lines.end(),
@@ -233,9 +239,14 @@ bool VekLinePiece::Holds(const VekMathPoint2D& point, const VekLineFrame& frame)
                       [&](const Piece& other) { return other.DistanceTo(point) < distance - kSame; });
 }
 
-// Of two halves that joined, both go on. A ring has no middle: most of it tells.
+// Of two halves that joined, both go on. A ring has no middle: most of it tells. Where lines overlap, the
+// other one is still where it was.
 bool VekLinePiece::IsContinuedBy(const Polyline& line, const VekLineFrame& frame) const {
   constexpr int kSamples = 20;
+  const Piece now(line, frame);
+  const auto isThere = [&](const Piece& piece) { return piece.IsSame(now); };
+  if (const auto same = std::find_if(pieces_.begin(), pieces_.end(), isThere); same != pieces_.end())
+    return same == pieces_.begin();
   const double length = line.GetLength();
   auto holds = [&](double at) { return Holds(frame.Locate(line.GetPoint(at)), frame); };
   if (line.GetPoint(0).DistanceTo(line.GetPoint(length)) > kSame * length) return holds(length / 2);

@@ -60,6 +60,9 @@ class VekLinePiece {
   bool IsSameLine(const std::optional<VekLinePiece>& today) const {
     return !IsInRow() || (today && today->count_ == count_);
   }
+  // Nothing became of it, nor of the pieces next to it. Lines that are drawn twice in one place continue each
+  // other, too.
+  bool IsUnchanged(const std::optional<VekLinePiece>& today) const;
   // Of all lines that are there now: whether each takes the place of this one. Points always do.
   std::vector<bool> FindContinuations(const std::vector<Polyline>& lines, const VekLineFrame& frame) const;
   // Keeps the items that do; `read` gives the line of one.

@@ -77,19 +77,23 @@ VekISpecObject_var TaggedChangeRecorder::FindElementOf(const Line& line, const O
   const VekIProduct_var product = line.place ? line.place->GetProduct() : VekIProduct_var();
   const VekIGenerSpec_var parameters = elements_.GetView();
   std::optional<VekLinePiece> own;  // there may be hundreds of pieces, each with an element
+  VekGenItemMappingElt2_var ownOf;  // whose lines it was told from
   bool isSameLine = true;           // not parted since, nor joined with others
   auto leadsToPiece = [&](VekGenItemMappingElt2& element) {
     const std::optional<VekLinePiece> piece = element.GetPiece();
+    if (ownOf && !ownOf->HasSameLines(element)) own.reset();
     if (own && piece && !own->MayBe(*piece)) return false;
     const TaggedLines::Pieces lines = lines_.Read(element, line.item);
     isSameLine = lines.others.empty();
     if (!piece || !parameters) return true;
     const VekLineFrame frame = element.GetLineFrame(parameters->GetProjectionPlane());
     if (!own && lines.own.CountSegments()) own.emplace(lines.own, lines.others, frame);
+    ownOf = &element;
     std::vector<Polyline> all{lines.own};
     all.insert(all.end(), lines.others.begin(), lines.others.end());
     const std::vector<bool> continues = piece->FindContinuations(all, frame);
-    isSameLine = std::count(continues.begin(), continues.end(), true) == 1 && piece->IsSameLine(own);
+    const bool isAlone = std::count(continues.begin(), continues.end(), true) == 1;
+    isSameLine = (isAlone || piece->IsUnchanged(own)) && piece->IsSameLine(own);
     return bool(continues[0]);
   };
   auto standsForIt = [&](const VekISpecObject_var& element) {

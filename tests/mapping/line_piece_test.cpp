@@ -42,6 +42,7 @@ TEST(LinePiece, FindsWhatTakesItsPlace) {
   const Stretches waves = {Polyline(std::vector<VekMathPoint2D>{{0, 0}, {1, 0.3}, {2, 0}}),
                            Stretch(-1e-7, 1e-3),
                            Polyline(std::vector<VekMathPoint2D>{{-2e-7, 0}, {-0.3, 0.1}, {-0.6, 0}})};
+  const Polyline crossing(std::vector<VekMathPoint2D>{{0, 0.6}, {1, 0.3}, {2, 0.6}});
   const struct {
     const char* name;
     Polyline own;
@@ -77,6 +78,7 @@ TEST(LinePiece, FindsWhatTakesItsPlace) {
        {Stretch(0, 0.1), Stretch(0.2, 0.3), Stretch(0.6, 0.7), Stretch(0.8, 0.9)},
        {Stretch(0, 0.1), Stretch(0.2, 0.3), Stretch(0.4, 0.5), Stretch(0.6, 0.7), Stretch(0.8, 0.9)},
        {2}},
+      {"crosses another one", waves[0], {crossing}, {waves[0], crossing}, {0}},
       {"begins where another one does, and a speck", waves[0], {waves[1], waves[2]}, waves, {0}},
   };
   for (const auto& c : cases) {

@@ -89,6 +89,27 @@ TEST(Mapping, WhateverTheUserChoseForALineLasts) {
   EXPECT_EQ(now.ToText(), chosen.ToText());
 }
 
+// One copy covers lines of the other one that come from several edges, and share some with their neighbours.
+TEST(Mapping, LinesThatAreChangedAgainTakeNoFurtherElements) {
+  ExamplePart part("Block");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 15);
+  part.factory->CreatePad(ExampleSketch(part, 10).AddRectangle(20, 10, 30, 20), 15);
+  part.Update();
+  const PartTwice blocks(part, {20, 0, 0});
+  const DrawingFixture drawing;
+  const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), blocks.root, true);
+  const auto changeAll = [&] {
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      ChangedView::Color(item, 255, 0, 0);
+    return shown.Elements().Size();
+  };
+  const int elements = changeAll();
+  EXPECT_GT(elements, 0);
+  EXPECT_EQ(changeAll(), elements);
+  shown.Update();
+  EXPECT_EQ(changeAll(), elements);
+}
+
 // Looking at the state of a view must not keep it from being updated, nor an update from being changed
 // further.
 TEST(Mapping, ViewsTakeChangesOnceTheyAreUpToDate) {
