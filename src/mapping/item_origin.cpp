@@ -87,9 +87,8 @@ bool ShareOne(const VekListPtr<Cell>& a, const VekListPtr<Cell>& b) {
   return std::any_of(a.begin(), a.end(), [&](Cell* cell) { return b.Locate(cell) != 0; });
 }
 template <class Cell>
-bool AreSame(const VekListPtr<Cell>& a, const VekListPtr<Cell>& b) {
-  return a.Size() == b.Size() &&
-         std::all_of(a.begin(), a.end(), [&](Cell* cell) { return b.Locate(cell) != 0; });
+bool HasAll(const VekListPtr<Cell>& cells, const VekListPtr<Cell>& some) {
+  return std::all_of(some.begin(), some.end(), [&](Cell* cell) { return cells.Locate(cell) != 0; });
 }
 
 }  // namespace
@@ -118,7 +117,8 @@ bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item) {
            (FAILED(element.IsFromWireOnly()) || !item.faces.Size());
   if (faces.Size() && !item.viewOperator) {
     const bool isSameSight = IsSameSight(element, item) && isSameFillet;
-    if (!AreSame(faces, item.faces) || !isSameSight) return false;
+    // An element stands for all pieces of a face that others part.
+    if (!item.faces.Size() || !HasAll(faces, item.faces) || !isSameSight) return false;
     if (!element.IsOfSide(item.item, item.outlineSide)) return false;
     if (edges.Size()) element.ResetProvFaces();
     return !edges.Size();

@@ -248,7 +248,7 @@ VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection)
 
 bool VekGenItemMappingElt2::HasSameLines(VekGenItemMappingElt2& other) {
   const VekListPtrVekEdge own = GetProvEdges(), others = other.GetProvEdges();
-  return GetOutlineSide() == other.GetOutlineSide() &&
+  return GetOutlineSide() == other.GetOutlineSide() && IsFromFillet() == other.IsFromFillet() &&
          std::equal(own.begin(), own.end(), others.begin(), others.end());
 }
 

@@ -95,19 +95,26 @@ TEST(Mapping, LinesThatAreChangedAgainTakeNoFurtherElements) {
   part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 15);
   part.factory->CreatePad(ExampleSketch(part, 10).AddRectangle(20, 10, 30, 20), 15);
   part.Update();
-  const PartTwice blocks(part, {20, 0, 0});
+  // A plate around a hub parts its round face.
+  ExamplePart hub("Hub");
+  hub.factory->CreatePad(ExampleSketch(hub, 0).AddCircle(0, 0, 8), 20);
+  hub.factory->CreatePad(ExampleSketch(hub, 8).AddRectangle(-20, -20, 20, 20), 4);
+  hub.Update();
+  const PartTwice blocks(part, {20, 0, 0}), hubs(hub, {50, 0, 0});
   const DrawingFixture drawing;
-  const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), blocks.root, true);
-  const auto changeAll = [&] {
-    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
-      ChangedView::Color(item, 255, 0, 0);
-    return shown.Elements().Size();
-  };
-  const int elements = changeAll();
-  EXPECT_GT(elements, 0);
-  EXPECT_EQ(changeAll(), elements);
-  shown.Update();
-  EXPECT_EQ(changeAll(), elements);
+  for (const VekIPrdObject_var& root : {blocks.root, hubs.root}) {
+    const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), root, true);
+    const auto changeAll = [&] {
+      for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+        ChangedView::Color(item, 255, 0, 0);
+      return shown.Elements().Size();
+    };
+    const int elements = changeAll();
+    EXPECT_GT(elements, 0);
+    EXPECT_EQ(changeAll(), elements);
+    shown.Update();
+    EXPECT_EQ(changeAll(), elements);
+  }
 }
 
 // Looking at the state of a view must not keep it from being updated, nor an update from being changed
