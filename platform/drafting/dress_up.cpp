@@ -34,6 +34,7 @@ VEK_FEATURE_TYPES(dress_up,
                    .base = kDressUp,
                    .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
                                   {.name = kOverruns, .kind = VekRealAttribute, .list = true},
+                                  {.name = kAgainstFace, .kind = VekBooleanAttribute},
                                   {.name = kRoom, .kind = VekRealAttribute, .list = true}}},
                   {.name = kCenterLine,
                    .base = kDressUp,
@@ -265,6 +266,13 @@ VEK_EXTENSION(VekEDressUp, VekCodeExtension)
 
 // ---- Axis lines ----
 
+// The axis line another one, as it is drawn now.
+static bool RunsAgainst(VekBaseUnknown* element, const VekMathLine2D& line) {
+  const VekRawColldouble ends = VekFields(element).GetDoubles(kGeometry);
+  return ends.Size() == 4 &&
+         VekMathVector2D(ends[3] - ends[1], ends[4] - ends[2]) * (line.Eval(1) - line.GetOrigin()) < 0;
+}
+
 class VekEAxisLine : public VekEDressUp, public VekIDrwAxisLine {
   VEK_COMPONENT(VekEAxisLine)
  public:
@@ -293,6 +301,9 @@ class VekEAxisLine : public VekEDressUp, public VekIDrwAxisLine {
   }
   HRESULT SetOverruns(const VekRawColldouble& starts, const VekRawColldouble& ends) override {
     if (!starts.Size() || !ends.Size()) return E_INVALIDARG;
+    VekMathLine2D line;
+    if (IsTiedToFace() && LookAtFace(line))
+      VekFields(GetImpl(0)).SetBoolean(kAgainstFace, RunsAgainst(GetImpl(0), line));
     return Change(GetImpl(0), kOverruns, {starts[1], ends[1]});
   }
   bool GetLine(VekMathLine2D& line) {
@@ -304,16 +315,25 @@ class VekEAxisLine : public VekEDressUp, public VekIDrwAxisLine {
   bool Follow() override {
     VekMathLine2D line;
     if (IsTiedToFace()) {
-      ShownFace shown(GetImpl(0));
-      int mode = 1, version = 0;
-      if (!shown.analyzer || shown.analyzer->GetRelimitedAxis2D(line, mode, version) != S_OK) return false;
+      if (!LookAtFace(line)) return false;
+      // The view may have been turned over since. Older drawings don't tell.
+      const VekFields fields(GetImpl(0));
+      if (fields.IsSet(kOverruns) && fields.GetBoolean(kAgainstFace, RunsAgainst(GetImpl(0), line)))
+        line.Set(line.Eval(1), line.GetOrigin());
     } else {
       VekListValVekISpecObject_var points = VekFields(GetImpl(0)).GetFeatures(kPoints);
       if (points.Size() < 2) return !VekFields(GetImpl(0)).IsSet(kPoints);
       if (FAILED(line.Set(PositionOf(points[1]), PositionOf(points[2])))) return false;
     }
-    vek::dress_up::PlaceAxisLine(GetImpl(0), line);
+    SetLine(line);
     return true;
+  }
+
+ private:
+  bool LookAtFace(VekMathLine2D& line) {
+    ShownFace shown(GetImpl(0));
+    int mode = 1, version = 0;
+    return shown.analyzer && shown.analyzer->GetRelimitedAxis2D(line, mode, version) == S_OK;
   }
 };
 VEK_EXTENSION(VekEAxisLine, VekDataExtension, kAxisLine)
@@ -325,12 +345,8 @@ VEK_ANSWERS(VekEAxisLine, VekIMove2D)
 VEK_ANSWERS(VekEAxisLine, VekIMovePoints2D)
 
 HRESULT vek::dress_up::PlaceAxisLine(VekBaseUnknown* element, const VekMathLine2D& line) {
-  const VekFields fields(element);
-  const VekRawColldouble ends = fields.GetDoubles(kGeometry);
   VekMathPoint2D start = line.GetOrigin(), end = line.Eval(1);
-  if (fields.IsSet(kOverruns) && ends.Size() == 4 &&
-      VekMathVector2D(ends[3] - ends[1], ends[4] - ends[2]) * (end - start) < 0)
-    std::swap(start, end);
+  if (VekFields(element).IsSet(kOverruns) && RunsAgainst(element, line)) std::swap(start, end);
   return Change(element, kGeometry, {start.GetX(), start.GetY(), end.GetX(), end.GetY()});
 }
 

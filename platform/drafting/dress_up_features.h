@@ -24,6 +24,8 @@ inline constexpr char kLinkedObject[] = "LinkedObject";          // what holds t
 inline constexpr char kReferenceFeature[] = "ReferenceFeature";  // threadable feature, technological result …
 inline constexpr char kPoints[] = "Points";                      // that an element drawn by hand follows
 inline constexpr char kOverruns[] = "Overruns";                  // how far lines run on; unset: as usual
+// Whether an axis line of which the user changed the ends runs the other way than the axis of its face.
+inline constexpr char kAgainstFace[] = "AgainstFace";
 inline constexpr char kDirection[] = "Direction";
 // How far each end may run on before it meets another line: start and end of an axis line, arms of a center
 // line in their order. Far below 0 for what another line marks as well. Unset: as far as usual.
@@ -80,7 +82,8 @@ bool FollowFace(VekBaseUnknown* centerLine);
 // Arms of a generated center line end where its hole opens to the side.
 void EndAtOpening(VekBaseUnknown* centerLine);
 
-// Once the user chose how far it runs on at each end, it keeps its direction, whichever way the line runs.
+// Once the user chose how far it runs on at each end, it keeps its direction, whichever way the line runs. For
+// lines in the view as it is now.
 HRESULT PlaceAxisLine(VekBaseUnknown* axisLine, const VekMathLine2D& line);
 
 // `arms`: the radius, or the half lengths to the right, the left, the top and the bottom.

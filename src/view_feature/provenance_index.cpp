@@ -347,7 +347,8 @@ std::optional<Items> ProvenanceIndex::FromInstance(VekGeometry* geometry,
       instances_->GetRevision() + persistentGeometry_->GetRevision() + temporaryGeometry_->GetRevision();
   if (!occurrence) return std::nullopt;
   InstanceItems& known = lastInstance_;
-  if (known.occurrence != occurrence || known.revision != revision) known = {occurrence, revision};
+  if (known.occurrence != occurrence || known.revision != revision)
+    known = {occurrence, revision, 0, false, {}};
   if (!known.isSorted) {
     VekDrawEdgeProv *ofInstance = instances_->Find(occurrence), *ofFace = persistentGeometry_->Find(geometry);
     if (!ofInstance) return Items();  // a product: items know its representations only

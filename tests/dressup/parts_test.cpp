@@ -293,6 +293,10 @@ TEST(DressUpOfParts, AnAxisRunsOnAtTheEndThatTheUserChose) {
   shown.Update();
   ASSERT_EQ(shown.Dump(), "axis 0,0 0,15\n");
   EXPECT_EQ(findLowEnd(), -30);
+
+  shown.view->GetGenerSpec()->SetProjectionPlane(Look({-1, 0, 0}, {0, 0, -1}));
+  shown.Update();
+  EXPECT_EQ(findLowEnd(), -16) << "the end is above now";
 }
 
 // Clipped, broken or without its body a view has no such marks, nor while the part is turned. They come back
