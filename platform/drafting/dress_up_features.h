@@ -82,8 +82,8 @@ bool FollowFace(VekBaseUnknown* centerLine);
 // Arms of a generated center line end where its hole opens to the side.
 void EndAtOpening(VekBaseUnknown* centerLine);
 
-// Once the user chose how far it runs on at each end, it keeps its direction, whichever way the line runs. For
-// lines in the view as it is now.
+// Once the user chose how far it runs on at each end, it keeps its direction, whichever way the line runs.
+// The view must not have turned since it was placed.
 HRESULT PlaceAxisLine(VekBaseUnknown* axisLine, const VekMathLine2D& line);
 
 // `arms`: the radius, or the half lengths to the right, the left, the top and the bottom.
