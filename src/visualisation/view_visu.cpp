@@ -293,8 +293,13 @@ void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
     for (const VekIDftHRVStabilizer_var& result : ListRasterResults(*view))
       add(PieceOf(bag, result, medium), result);
   } else {
-    for (const VekIDrawItem_var& item : view->GetDrawItemList())
-      if (item) add(pieces_.empty() || medium == kPrint ? bag : PieceAt(bag, StartOf(item), medium), item);
+    for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
+      if (!item) continue;
+      add(pieces_.empty() || medium == kPrint ? bag : PieceAt(bag, StartOf(item), medium), item);
+      // Its look may have changed without an event since it was drawn, if only to find room beside it.
+      const VekI2DGeoVisu_var drawn = item;
+      if (VekRep* rep = medium == kPrint && drawn ? drawn->GiveRep() : nullptr) VekShowObject(*rep, item);
+    }
     view->ReleaseColorTable();
   }
   for (const VekBaseUnknown_var& object : view->GetShapeList()) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <sstream>
 
 #include "interfaces/view_creation.h"
 #include "interfaces/view_request.h"
@@ -841,6 +842,30 @@ TEST_F(ViewFactoryTest, TheLibraryMakesViewsOfLinks) {
   VekGetGenerated<VekIDftGenView>(view)->GetViewLinks(own.Receive());
   EXPECT_EQ(own->GetRootContext(root.Receive()), S_OK);
   EXPECT_EQ(root, assembly.root);
+}
+
+// Without an event, until the next update. Whatever looks for room in the view has its lines drawn before.
+TEST_F(ViewFactoryTest, LinesArePrintedInTheColourThatTheyWereJustGiven) {
+  const VekIDftView_var view = NewFront(100, 100, front, true);
+  const std::string path = testing::TempDir() + "colour.svg";
+  for (const bool isMarked : {false, true}) {
+    SCOPED_TRACE(isMarked);
+    VekIDftView_var section;
+    if (isMarked) {
+      ASSERT_EQ(views->CreateSectionView(250, 100, VekDrwOffsetSection, {{50, -20}, {50, 40}}, {1, 0, 0},
+                                         view, section.Receive(), "", 1, nullptr, 0),
+                S_OK);
+    }
+    VekVisPropertiesValues color;
+    color.SetColor(255, isMarked, 0);
+    for (const VekIDrawItem_var& line : VekGetGenerated<VekIHlrView>(view)->GetDrawItemList())
+      VekIVisProperties_var(line)->SetPropertiesAtt(color, VekPropertyColor, VekGeomLines);
+    ASSERT_EQ(VekPrintSheet(sheet, path.c_str()), "");
+    std::ostringstream text;
+    text << std::ifstream(path).rdbuf();
+    EXPECT_NE(text.str().find(isMarked ? "#ff0100" : "#ff0000"), std::string::npos);
+    EXPECT_EQ(text.str().find(isMarked ? "#ff0000" : "#ff0100"), std::string::npos);
+  }
 }
 
 }  // namespace
