@@ -362,6 +362,12 @@ static VekBaseUnknown_var FindRestOf(const VekBaseUnknown_var& element) {
   return element;
 }
 
+// A rib raises no wall on the lines with which it stands on other faces, but is as long as they are.
+static bool LiesOn(const VekBaseUnknown_var& face, const VekBaseUnknown_var& line) {
+  const std::optional<double> apart = VekMeasureElements(VekCstLength, false, line, face);
+  return apart && std::abs(*apart) < VekGetDefaultTolerance().GetLength();
+}
+
 static bool HasWalls(const VekISketch_var& profile) {
   VekListValVekI2DWFGeometry_var curves;
   if (profile) profile->GetComponents(VekI2DCurve::ClassName(), curves);
@@ -484,7 +490,8 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
   VekBaseUnknown_var Read(const char* name) {
     VekBaseUnknown_var element;
     VekISpecObject_var(GetImpl(0))->GetAttribute(name)->GetExternalObject(0, 0, element);
-    return FindRestOf(element);
+    const VekBaseUnknown_var rest = FindRestOf(element);
+    return !Fields().IsSet(kSecond) && LiesOn(rest, element) ? element : rest;
   }
 };
 VEK_EXTENSION(VekEDimCst, VekCodeExtension, kConstraint)

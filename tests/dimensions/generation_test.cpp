@@ -379,6 +379,28 @@ TEST_F(GeneratedDimensions, EndWhereASideWasMilledOff) {
   EXPECT_NEAR(7, getValue(height), 1e-6);
 }
 
+// It has no faces of its own where it stands on others.
+TEST_F(GeneratedDimensions, TellHowLongARibIs) {
+  part.factory->CreatePad(ExampleSketch(part, 8).AddRectangle(0, 0, 5, 30), 30);
+  const VekMathPlane middle({0, 17, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekISketch_var sketch = part.factory->CreateSketch(part.body, middle);
+  const double corners[][2] = {{5, 8}, {27, 8}, {15, 25}, {5, 25}};
+  std::vector<VekIDimCst_var> sizes;
+  for (int i = 0; i < 4; ++i)
+    sizes.push_back(VekCreateConstraint(
+        VekISpecObject_var(sketch),
+        {.first = VekI2DWFFactory_var(sketch)->CreateLine(corners[i], corners[(i + 1) % 4])}));
+  part.factory->CreatePad(sketch, 4);
+  UpdateAll();
+  ExpectSize(sizes[0], 22);
+  ExpectSize(sizes[2], 10);
+  ExpectSize(sizes[3], 17);
+  part.factory->CreatePocket(ExampleSketch(part, 38).AddRectangle(5, 0, 50, 30), 16);
+  UpdateAll();
+  ExpectSize(sizes[0], 22);
+  ExpectSize(sizes[2], 0);  // it was milled off
+}
+
 // Whoever draws a slot, or a step along one side, lets its sketch run out of the part.
 TEST_F(GeneratedDimensions, OfOpenSlotsEndWithThePart) {
   const auto listSizes = [&](ExampleSketch& profile) {
