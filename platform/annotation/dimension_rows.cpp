@@ -254,11 +254,12 @@ void Direction::KeepOffThickerSteps(Length& diameter) const {
                  reach = reaches_[side] - At(start, outwards) + paper_;
     return end < reach && drawn_.CountCrossings(start + outwards * end, start + outwards * reach, 1) > 0;
   };
-  const bool runsOver[] = {runsOverStep(0), runsOverStep(1)};
-  for (const int side : {0, 1})
-    diameter.waysOut[side] +=
-        (runsOver[side] ? kOverStep : 0) + kDoubledEdge * MeasureDoubledEdge(start, side);
-  if (runsOver[0] && runsOver[1]) PutOnStep(diameter, step->first, step->second);
+  double harm[2];
+  for (const int side : {0, 1}) {
+    harm[side] = (runsOverStep(side) ? kOverStep : 0) + kDoubledEdge * MeasureDoubledEdge(start, side);
+    diameter.waysOut[side] += harm[side];
+  }
+  if (std::min(harm[0], harm[1]) >= kOverStep) PutOnStep(diameter, step->first, step->second);
 }
 
 void Direction::TellShanksFromThreads() {

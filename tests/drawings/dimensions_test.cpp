@@ -263,6 +263,18 @@ TEST(DimensionedSheets, KeepExtensionLinesOffLongEdges) {
   EXPECT_LT(DimensionedSheet(PartInProduct(pin).root).FindHeight("\u23009.6"), 0);
 }
 
+// Between a collar and an end that is long and hardly thinner, a seat has no good side.
+TEST(DimensionedSheets, MeasureSeatsWhereTheyAre) {
+  ExamplePart spindle("Spindle");
+  double end = 0;
+  for (const auto& [diameter, length] : {std::pair(15.5, 40), {16.0, 15}, {30.0, 10}, {20.0, 30}}) {
+    spindle.factory->CreatePad(ExampleSketch(spindle, end).AddCircle(0, 0, diameter / 2).AddSizes(), length);
+    end += length;
+  }
+  spindle.Update();
+  EXPECT_NEAR(DimensionedSheet(PartInProduct(spindle).root).FindHeight("\u230016"), 47.5, 0.01);
+}
+
 TEST(DimensionedSheets, MeasureAShankBesideItsThread) {
   ExamplePart screw("Screw");
   screw.factory->CreatePad(ExampleSketch(screw, 0).AddCircle(0, 0, 10).AddSizes(), 30);
