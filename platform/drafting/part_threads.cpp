@@ -22,9 +22,13 @@ class VekPrtThreadableList : public VekIGenDrwThreadableList {
                          VekListPtrVekFace** faces, VekRawColldouble& diameters, VekRawColldouble&) override {
     if (!faces) return E_INVALIDARG;
     *faces = new VekListPtrVekFace;
-    VekITerTechResBase_var(GetImpl(0))->GetFaces(**faces, keyword);
+    VekListPtrVekFace asked;
+    VekITerTechResBase_var(GetImpl(0))->GetFaces(asked, keyword);
     for (const VekThreadedFace& thread : VekIThreadedFaces_var(GetImpl(0))->ListThreadedFaces())
-      if ((*faces)->Locate(thread.face)) diameters.Append(thread.drawnDiameter);
+      if (asked.Locate(thread.face)) {
+        (*faces)->Append(thread.face);
+        diameters.Append(thread.drawnDiameter);
+      }
     return S_OK;
   }
 };

@@ -401,7 +401,7 @@ static bool EndsWithinFace(const VekISpecObject_var& thread) {
                most = depth - VekGetDefaultTolerance().GetLength();
   const std::vector<VekThreadedFace> faces = threaded->ListThreadedFaces();
   return std::any_of(faces.begin(), faces.end(),
-                     [&](const VekThreadedFace& face) { return face.length > most; });
+                     [&](const VekThreadedFace& face) { return face.fromMouth + face.length > most; });
 }
 
 // How long a pad is, or how deep a pocket or hole, where others cut off all that it began or ended with;

@@ -2,6 +2,7 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <algorithm>
 #include <charconv>
+#include <map>
 #include <regex>
 
 #include "platform/geometry/kernel.h"
@@ -37,9 +38,10 @@ class VekPrtTechResult : public VekITerTechResBase {
   }
 
   HRESULT GetAxis(VekMathAxis& axis, const VekUnicodeString&) override {
-    std::vector<VekFace*> walls = ListWalls();
+    const std::vector<VekFace*> walls = ListWalls();
     if (walls.empty()) return E_FAIL;
     gp_Ax3 frame = GetFrame(walls.front());
+    frame.Translate(gp_Vec(frame.Direction()) * -ListDepths(walls).front());
     VekMathDirection first = vek::kernel::FromKernel(frame.XDirection());
     VekMathDirection into = vek::kernel::FromKernel(frame.Direction());
     return axis.Set(vek::kernel::FromKernel(frame.Location()), first, into ^ first, into);
@@ -64,6 +66,27 @@ class VekPrtTechResult : public VekITerTechResBase {
     for (const TopoDS_Shape& wall : walls)
       if (VekFace* face = vek::kernel::FindFace(body, wall)) faces.push_back(face);
     return faces;
+  }
+
+  // How deep in its hole each wall begins: cavities may part one in pieces.
+  std::vector<double> ListDepths(const std::vector<VekFace*>& walls) {
+    std::vector<double> depths(walls.size());
+    if (!Self()->IsSubTypeOf("Hole")) return depths;
+    const vek::NamedShape& shape = VekPrtBody::Of(Self())->GetShape();
+    const std::string own = Self()->GetName().ToStdString() + "/Wall";  // copies have more before it
+    const auto getName = [&](VekFace* wall) {  // one of several, where others drilled the same
+      const vek::NamedShape::Names& names = shape.NamesOfFace(vek::kernel::FaceOf(wall));
+      return *std::find_if(names.begin(), names.end(), [&](auto& name) { return name.ends_with(own); });
+    };
+    std::map<std::string, double> mouths;
+    for (std::size_t i = 0; i < walls.size(); ++i) {
+      const gp_Ax3 frame = GetFrame(walls[i]);
+      depths[i] = frame.Location().XYZ().Dot(frame.Direction().XYZ());
+      double& mouth = mouths.emplace(getName(walls[i]), depths[i]).first->second;
+      mouth = std::min(mouth, depths[i]);
+    }
+    for (std::size_t i = 0; i < walls.size(); ++i) depths[i] -= mouths.at(getName(walls[i]));
+    return depths;
   }
 
   static bool IsInHole(VekFace* wall) {
@@ -179,12 +202,17 @@ class VekPrtThreadResult : public VekPrtTechResult,
 
   std::vector<VekThreadedFace> ListThreadedFaces() override {
     std::vector<VekThreadedFace> faces;
-    for (VekFace* wall : ListWalls()) faces.push_back(Describe(wall));
+    const std::vector<VekFace*> walls = ListWalls();
+    const std::vector<double> depths = ListDepths(walls);
+    const double depth = VekFields(Self()).GetDouble("ThreadDepth");
+    for (std::size_t i = 0; i < walls.size(); ++i)
+      if (depth <= 0 || depths[i] < depth - Precision::Confusion())
+        faces.push_back(Describe(walls[i], depths[i], depth));
     return faces;
   }
 
  private:
-  VekThreadedFace Describe(VekFace* wall) {
+  VekThreadedFace Describe(VekFace* wall, double fromMouth, double depth) {
     VekThreadedFace thread{.face = wall, .inHole = IsInHole(wall), .drawnDiameter = GetDrawnDiameter(wall)};
     BRepAdaptor_Surface surface(vek::kernel::FaceOf(wall));
     if (surface.GetType() != GeomAbs_Cylinder) return thread;
@@ -193,9 +221,9 @@ class VekPrtThreadResult : public VekPrtTechResult,
     thread.along = vek::kernel::FromKernel(frame.Direction());
     thread.diameterOfFace = 2 * surface.Cylinder().Radius();
     thread.length = surface.LastVParameter() - surface.FirstVParameter();
-    double depth = VekFields(Self()).GetDouble("ThreadDepth");
-    thread.endsBeforeFace = depth > 0 && depth < thread.length;
-    if (thread.endsBeforeFace) thread.length = depth;
+    thread.fromMouth = fromMouth;
+    thread.endsBeforeFace = depth > 0 && depth < fromMouth + thread.length - Precision::Confusion();
+    if (thread.endsBeforeFace) thread.length = depth - fromMouth;
     return thread;
   }
 };

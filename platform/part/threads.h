@@ -98,6 +98,7 @@ struct VekThreadedFace {
   VekMathPoint start = {};
   VekMathDirection along = {};
   double length = 0, diameterOfFace = 0;
+  double fromMouth = 0;  // of its hole to the start, where a cavity parts the wall
   bool endsBeforeFace = false;
 };
 

@@ -7,6 +7,7 @@
 #include "platform/features/fields.h"
 #include "platform/geometry/operators.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/part/constraints.h"
 #include "platform/part/requests.h"
 #include "platform/part/threads.h"
 #include "platform/visualisation/objects.h"
@@ -57,6 +58,36 @@ TEST(TechnologicalResults, TappedHole) {
   EXPECT_DOUBLE_EQ(VekIPrtThreadStandard_var(thread)->GetParameter()->GetReal(), 0.01);
   EXPECT_EQ(FacesOf(results[0]).Size(), 1);
   EXPECT_EQ(FacesOf(results[0], "UnfoldedView").Size(), 0);
+}
+
+// Through the upper and the lower flange of a channel.
+TEST(TechnologicalResults, ThreadsBeginOnceWhereTheirHolePassesACavity) {
+  const struct {
+    double depth;
+    std::vector<double> lengths;
+    bool isDepthTold = true;
+  } cases[] = {{8, {8}}, {20, {10}, false}, {34, {4, 10}}, {0, {10, 10}}, {-1, {10, 10}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.depth);
+    ExamplePart channel("Channel");
+    channel.factory->CreatePad(ExampleSketch(channel, 0).AddRectangle(0, 0, 30, 30), 40);
+    channel.factory->CreatePocket(ExampleSketch(channel, 30).AddRectangle(5, 0, 30, 30), 20);
+    channel.factory->CreatePad(ExampleSketch(channel, 30).AddRectangle(0, 0, 30, 30), 10);
+    const VekThreadData thread{"M6", 6, c.depth};
+    const VekISpecObject_var hole =
+        channel.factory->CreateHole(channel.body, {20, 15, 40}, {0, 0, -1}, 5, 0, &thread);
+    channel.factory->CreateHole(channel.body, {20, 15, 0}, {0, 0, 1}, 5, 10);  // from the other side, too
+    channel.Update();
+    std::vector<double> lengths;
+    for (const VekThreadedFace& face : VekIThreadedFaces_var(hole)->ListThreadedFaces())
+      lengths.push_back(face.length);
+    EXPECT_THAT(lengths, testing::UnorderedPointwise(testing::DoubleNear(1e-6), c.lengths));
+    VekMathAxis axis;
+    VekITerTechResBase_var(hole)->GetAxis(axis, "");
+    EXPECT_NEAR(axis.GetOrigin().GetZ(), 40, 1e-6);
+    const VekIDimCst_var depth = VekListConstraints(hole)[3];
+    EXPECT_EQ(c.isDepthTold, static_cast<bool>(depth->GetValueParameter())) << "or it ends in the cavity";
+  }
 }
 
 TEST(TechnologicalResults, APlainHoleIsNoThreadAndKnowsItsCopies) {
