@@ -5,6 +5,7 @@
 #include "platform/drafting/dress_up.h"
 
 #include "platform/drafting/connector_services.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/element_shapes.h"
@@ -138,9 +139,9 @@ Piece FindPiece(VekFace* face, VekBaseUnknown* element, const VekIView_var& view
   const VekIGenerSpec_var parameters = view;
   const VekISection_var section = parameters->GetSection();
   const VekRawColldouble present = VekFields(element).GetDoubles(kGeometry);
-  if (!face || !section || !VekFields(section).GetInteger("Depli") || parameters->GetBreakView() ||
-      present.Size() < 2)
-    return {folded};
+  if (!face || !section || !VekFields(section).GetInteger("Depli") || present.Size() < 2) return {folded};
+  VekMathPoint2D place(present[1], present[2]);
+  GetPointInUnbreakView(view, place, place);
   auto* cylinder = dynamic_cast<VekCylinder*>(face->GetSurface()->GetBasicSurface());
   VekSurParam inside;
   face->GetInteriorParam(inside);
@@ -154,7 +155,7 @@ Piece FindPiece(VekFace* face, VekBaseUnknown* element, const VekIView_var& view
     const VekMathTransformation piece = *std::unique_ptr<VekMathTransformation>(answer) * folded;
     double x = 0, y = 0;
     parameters->GetProjectionPlane().Project(piece * marked, x, y);
-    const double distance = VekMathPoint2D(present[1], present[2]).DistanceTo({x, y});
+    const double distance = place.DistanceTo({x, y});
     if (distance >= nearest) continue;
     nearest = distance;
     found = {piece, segment};

@@ -10,6 +10,7 @@
 #include "interfaces/view_operators.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/generation_context.h"
 #include "platform/drafting/operators.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/events.h"
@@ -285,6 +286,24 @@ TEST_F(BrokenViewTest, AViewThatCannotBeBrokenStaysWhole) {
   VekGetGenerated<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_NEAR(Shown(front).GetXMax(), 140, 0.01);
   EXPECT_THAT(Dump(front), testing::HasSubstr("The breaks of the view could not be applied"));
+}
+
+// The section turns the boss into its plane, and its axis with it.
+TEST_F(BrokenViewTest, AnAlignedSectionKeepsItsAxesWhereTheyAre) {
+  const VekDftGenViewProperties_var axes = new VekDftGenViewProperties;
+  axes->SetAxisLineExtractionMode(true);
+  VekIDftView_var section;
+  ASSERT_EQ(views->CreateSectionView(250, 100, VekDrwAlignedSection, {{-20, 30}, {42, 30}, {160, 90}},
+                                     {0, 1, 0}, NewView(100, 200, {}), section.Receive(), "", 1, axes, 0),
+            S_OK);
+  ASSERT_EQ(VekGetGenerated<VekIDftGenViewModification>(section)->AddBreak({55, 0}, {70, 0}, 0, true, true),
+            S_OK);
+  for (int updates = 0; updates < 2; ++updates) {
+    EXPECT_EQ(DumpDressUp(section),
+              "axis 110.744,22 110.744,25\naxis 30,-3 30,26\naxis 85.634,24 85.634,37\n");
+    VekISpecObject_var(VekGetGenerated<VekIHlrView>(section))->SetUpToDate(false);
+    VekGetGenerated<VekIDftGenViewUpdate>(section)->UpdateView(0);
+  }
 }
 
 // Lines that were zig-zags once left their notches in it, and a speck beside them.
