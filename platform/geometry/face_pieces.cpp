@@ -23,6 +23,19 @@ bool IsSliver(const Outline& outline) {
   return std::abs(VekGetArea(kernel::FromKernel(outline))) < kThin * box.SquareExtent();
 }
 
+// Holes may touch the border of their piece in corners, which say nothing then: most sides tell.
+bool LiesWithin(const Outline& hole, const Outline& piece) {
+  const std::vector<VekMathPoint2D> border = kernel::FromKernel(piece);
+  int count = 0;
+  gp_Pnt2d before = hole.back();
+  for (const gp_Pnt2d& corner : hole) {
+    const gp_Pnt2d middle = (before.XY() + corner.XY()) / 2;
+    count += VekIsInPolygon(kernel::FromKernel(middle), border) ? 1 : -1;
+    before = corner;
+  }
+  return count > 0;
+}
+
 // The rings that the arcs make. Where one meets a section edge, it goes on along that.
 class Rings {
  public:
@@ -46,8 +59,7 @@ class Rings {
       if (!hole.isHole) continue;
       const double least = (1 + 1e-9) * -hole.area;  // than that of the piece that fills it
       const auto around = std::ranges::find_if(pieces, [&](const auto& piece) {
-        return piece.first->area > least && VekIsInPolygon(kernel::FromKernel(hole.outline.front()),
-                                                           kernel::FromKernel(piece.first->outline));
+        return piece.first->area > least && LiesWithin(hole.outline, piece.first->outline);
       });
       if (around == pieces.end()) throw Standard_Failure("A hole lies in no piece of its face.");
       builder.Add(around->second, hole.wire);

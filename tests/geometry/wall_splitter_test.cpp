@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepGProp.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -9,7 +11,9 @@
 #include <GProp_GProps.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <gp_Pln.hxx>
 
+#include "platform/geometry/face_pieces.h"
 #include "platform/geometry/nearby_boolean.h"
 #include "platform/geometry/side_check.h"
 #include "tests/geometry/kernel_shapes.h"
@@ -78,6 +82,38 @@ TEST(WallSplitter, LeavesSoundSolidsOnBothSides) {
         EXPECT_EQ(CountLeft(tool, outcome) + CountLeft(solid, outcome), faces.Extent());
       }
     }
+}
+
+// A letter that ends at the rim of its face has a corner there.
+TEST(FacePieces, KeepHolesThatTouchTheirBorder) {
+  const Outline square = {{0, 0}, {4, 0}, {4, 4}, {0, 4}};
+  const struct {
+    const char* name;
+    Outline hole;  // its first corner lies on the border
+  } cases[] = {{"left", {{0, 2}, {1, 3}, {1, 1}}},
+               {"right", {{4, 2}, {3, 1}, {3, 3}}},
+               {"below", {{2, 0}, {1, 1}, {3, 1}}},
+               {"above", {{2, 4}, {3, 3}, {1, 3}}},
+               {"with most corners", {{1, 1}, {2, 4}, {4, 2}}}};
+  for (const auto& [name, hole] : cases) {
+    SCOPED_TRACE(name);
+    std::vector<Arc> arcs;
+    const auto addRing = [&](int kind, const Outline& corners) {
+      const int count = static_cast<int>(corners.size());
+      for (int i = 0; i < count; ++i) {
+        const gp_Pnt2d &from = corners[i], &to = corners[(i + 1) % count];
+        arcs.push_back({BRepBuilderAPI_MakeEdge(gp_Pnt(from.X(), from.Y(), 0), gp_Pnt(to.X(), to.Y(), 0)),
+                        {kind, i},
+                        {kind, (i + 1) % count},
+                        {from}});
+      }
+    };
+    addRing(0, square);
+    addRing(1, hole);
+    const std::vector<TopoDS_Face> pieces = SplitAlong(arcs, BRepBuilderAPI_MakeFace(gp_Pln()));
+    ASSERT_EQ(pieces.size(), 1);
+    EXPECT_EQ(pieces[0].NbChildren(), 2);
+  }
 }
 
 // As details are cut.
