@@ -157,16 +157,17 @@ std::vector<BorderPiece> PlaceKinks(const VekMathPoint2D& from, const VekMathPoi
   if (std::none_of(joints.begin(), joints.end(), isInKink))
     return KeepOffLines({from, to, true}, lines, near, scaleOnPaper);
   joints.push_back(border.GetLength());
+  std::vector<Span> stretches;
+  double before = 0;
+  for (double joint : joints) stretches.push_back({std::exchange(before, joint), joint});
   // Of equal stretches the leftmost or lowest one has it, whichever way the border runs.
   const VekMathVector2D way = to - from;
   const bool runsBack = (std::abs(way.GetX()) > std::abs(way.GetY()) ? way.GetX() : way.GetY()) < 0;
-  const double lead = kLonger * border.GetLength() * (runsBack ? -1 : 1);
-  Span free{0, 0};
-  double before = 0;
-  for (double joint : joints) {
-    const Span span{std::exchange(before, joint), joint};
-    if (span.GetLength() > free.GetLength() + lead) free = span;
-  }
+  if (runsBack) std::ranges::reverse(stretches);
+  const double longest = std::ranges::max(stretches, {}, &Span::GetLength).GetLength();
+  const Span free = *std::ranges::find_if(stretches, [&](const Span& stretch) {
+    return stretch.GetLength() >= std::max(longest - kLonger * border.GetLength(), 0.8 * longest);
+  });
   std::vector<BorderPiece> pieces =
       KeepOffLines({border.At(free.start), border.At(free.end), true}, lines, near, scaleOnPaper);
   if (free.start > 0) pieces.push_back({from, border.At(free.start), false});

@@ -35,3 +35,17 @@ TEST(BorderKinks, KeepOffTheLinesBesideTheBorder) {
     EXPECT_LT(smallTo - smallFrom, 4 * thickness);
   }
 }
+
+// Each turn of a thread ends on the border of a breakout, with its crest and its root.
+TEST(BorderKinks, HaveTheMostRoomAmongManyEnds) {
+  constexpr double kCrest = 0.4, kRoot = 0.6;
+  const VekMathPoint2D start, end(40 + kCrest, 0);
+  std::vector<LineEnd> ends;
+  for (int turn = 0; turn < 40; ++turn)
+    for (const double place : {turn + kCrest, turn + kCrest + kRoot})
+      ends.push_back({{place, 0}, {place, 1}});
+  for (const auto& [from, to] : {std::pair(start, end), std::pair(end, start)}) {
+    const BorderPiece kinks = PlaceKinks(from, to, ends, {}, 0.01, 1).front();
+    EXPECT_NEAR(kinks.from.DistanceTo(kinks.to), kRoot, 1e-6);
+  }
+}
