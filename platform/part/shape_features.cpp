@@ -2,8 +2,11 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <ElCLib.hxx>
+#include <GeomAPI_IntCS.hxx>
+#include <Geom_Line.hxx>
 #include <IntCurvesFace_Intersector.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <gp_Lin.hxx>
@@ -206,7 +209,7 @@ class VekPrtHole : public VekPrtShape {
     if (!body.IsNull()) BRepBndLib::Add(body.Shape(), box);
     const double diameter = values.GetDouble("Diameter");
     double depth = values.GetDouble("Depth");
-    const TopoDS_Face entered = GoToEntry(body, axis);
+    const TopoDS_Face entered = GoToEntry(body, axis, diameter / 2);
     if (depth <= 0)
       depth = box.IsVoid() ? 1 : axis.Location().Distance(box.CornerMin()) + std::sqrt(box.SquareExtent());
     const double before = entered.IsNull() ? 0 : MeasureMouth(entered, axis, diameter / 2);
@@ -215,22 +218,58 @@ class VekPrtHole : public VekPrtShape {
   }
 
  private:
-  // Where the axis enters the material, next to the position: it moves with the face that it lies on.
-  static TopoDS_Face GoToEntry(const NamedShape& body, gp_Lin& axis) {
+  struct Entry {
+    double at = RealLast();  // along the line
+    TopoDS_Face face;
+  };
+
+  // Where the axis enters the material, next to the position: it moves with the face that it lies on. In a
+  // narrower bore it enters at the bottom, if anywhere: there the face around that tells.
+  static TopoDS_Face GoToEntry(const NamedShape& body, gp_Lin& axis, double radius) {
     if (body.IsNull()) return {};
     IntCurvesFace_ShapeIntersector crossings;
     crossings.Load(body.Shape(), Precision::Confusion());
-    crossings.Perform(axis, RealFirst(), RealLast());
-    double nearest = RealLast();
-    TopoDS_Face entered;
+    Entry entry = FindEntry(crossings, axis);
+    if (std::abs(entry.at) > Precision::Confusion())
+      if (const Entry around = FindEntryAround(entry.face, crossings, axis, radius); around.at < entry.at)
+        entry = around;
+    if (!entry.face.IsNull()) axis.SetLocation(ElCLib::Value(entry.at, axis));
+    return entry.face;
+  }
+
+  static Entry FindEntry(IntCurvesFace_ShapeIntersector& crossings, const gp_Lin& line) {
+    Entry nearest;
+    crossings.Perform(line, RealFirst(), RealLast());
     for (int i = 1; i <= crossings.NbPnt(); ++i)
       if (crossings.Transition(i) == IntCurveSurface_In &&
-          std::abs(crossings.WParameter(i)) < std::abs(nearest)) {
-        nearest = crossings.WParameter(i);
-        entered = crossings.Face(i);
-      }
-    if (!entered.IsNull()) axis.SetLocation(ElCLib::Value(nearest, axis));
-    return entered;
+          std::abs(crossings.WParameter(i)) < std::abs(nearest.at))
+        nearest = {crossings.WParameter(i), crossings.Face(i)};
+    return nearest;
+  }
+
+  // Where the axis would enter the face around a narrower bore, if that weren't there. Nothing where the rim
+  // enters the same face as the axis.
+  static Entry FindEntryAround(const TopoDS_Face& bottom, IntCurvesFace_ShapeIntersector& crossings,
+                               const gp_Lin& axis, double radius) {
+    constexpr int kSides = 8;
+    constexpr double kWithin = 1e-3;  // a bore as wide as this one is no narrower one
+    const gp_Ax2 frame(axis.Location(), axis.Direction());
+    Entry around;
+    for (int side = 0; side < kSides; ++side) {
+      const gp_Pnt start = ElCLib::CircleValue(2 * VekPI * side / kSides, frame, radius - kWithin);
+      const Entry entry = FindEntry(crossings, {start, axis.Direction()});
+      if (entry.face.IsSame(bottom)) return {};
+      if (std::abs(entry.at) < std::abs(around.at)) around = entry;
+    }
+    if (around.face.IsNull()) return {};
+    const GeomAPI_IntCS onAxis(new Geom_Line(axis), BRep_Tool::Surface(around.face));
+    double nearest = INFINITY;
+    for (int i = 1; i <= onAxis.NbPoints(); ++i) {
+      double u, v, at;
+      onAxis.Parameters(i, u, v, at);
+      if (std::abs(at - around.at) < std::abs(nearest - around.at)) nearest = at;
+    }
+    return {nearest, around.face};
   }
 
   // How far the face comes towards the drill beside the axis: where that enters aslant, or from within a

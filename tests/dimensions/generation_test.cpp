@@ -6,6 +6,7 @@
 #include "dimensions/dimension_services.h"
 #include "dimensions/generation_engine.h"
 #include "platform/annotation/constraints.h"
+#include "platform/annotation/dimension_figure.h"
 #include "platform/annotation/dimension_layout.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/dimensions_scripting.h"
@@ -360,6 +361,15 @@ TEST_F(GeneratedDimensions, EndWhereOthersMilledTheRestOff) {
   }
 }
 
+// A wider hole takes the mouth alone, and not the bottom.
+TEST_F(GeneratedDimensions, OfCounterboredHolesTellHowDeepEachWasDrilled) {
+  const VekISpecObject_var hole = part.factory->CreateHole(part.body, {25, 15, 8}, {0, 0, -1}, 6, 7),
+                           wider = part.factory->CreateHole(part.body, {25, 15, 8}, {0, 0, -1}, 12, 2);
+  UpdateAll();
+  ExpectSize(VekListConstraints(hole)[2], 7);
+  ExpectSize(VekListConstraints(wider)[2], 2);
+}
+
 TEST_F(GeneratedDimensions, EndWhereASideWasMilledOff) {
   VekListValVekISpecObject_var sketches;
   VekListValVekI2DWFGeometry_var sides;
@@ -451,8 +461,15 @@ TEST_F(GeneratedDimensions, StayWhereTheyWereMoved) {
       for (const double value : VekFields(dimension).GetDoubles("Points")) place.push_back(value);
       return place;
     };
+    const auto findText = [&] {
+      const VekFields fields(dimension);
+      return vek::DimensionFigure(fields, vek::DimensionPlace(fields), 1).textMiddle;
+    };
     const std::vector<double> before = getPlace();
-    VekIMove2D_var(dimension)->Move(VekMathTransformation2D(VekMathVector2D(4, 12)));
+    const VekMathPoint2D text = findText();
+    const VekMathVector2D way(4, 12);
+    VekIMove2D_var(dimension)->Move(VekMathTransformation2D(way));
+    EXPECT_GT((findText() - text) * way, 0);
     const std::vector<double> moved = getPlace();
     EXPECT_NE(before, moved);
     VekFields(pad).SetDouble("Length", VekFields(pad).GetDouble("Length") + 1);

@@ -376,3 +376,29 @@ TEST(Holes, AreOpenAtTheirWholeMouth) {
   };
   EXPECT_NEAR(drill(15, -1), drill(10, 1), 0.01) << "from outside, and from within the bore";
 }
+
+// Whether the narrower or the wider one was drilled first.
+TEST(Holes, BeginInTheFaceAroundNarrowerOnes) {
+  const struct {
+    const char* name;
+    VekMathPoint position;
+    VekMathDirection into;
+    double narrower, wider, thickness = 40;
+  } cases[] = {{"open at the side", {5, 20, 40}, {0, 0, -1}, 5, 12},
+               {"in a round face", {95, 20, 20}, {-1, 0, 0}, 5, 12},
+               {"reamed", {40, 20, 40}, {0, 0, -1}, 29.8, 30},
+               {"in a block that became thicker", {40, 20, 40}, {0, 0, -1}, 5, 12, 55}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto drill = [&](const std::vector<std::pair<double, double>>& holes) {
+      ExamplePart block("Block");
+      block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 80, 40), c.thickness);
+      block.factory->CreatePad(ExampleSketch(block, 0).AddCircle(80, 20, 15), 40);
+      for (const auto& [diameter, depth] : holes)
+        block.factory->CreateHole(block.body, c.position, c.into, diameter, depth);
+      block.Update();
+      return VekPartServices::GetVolume(block.body);
+    };
+    EXPECT_NEAR(drill({{c.narrower, 20}, {c.wider, 6}}), drill({{c.wider, 6}, {c.narrower, 14}}), 0.01);
+  }
+}
