@@ -56,13 +56,14 @@ static double FindCut(const VekThreadedFace& thread, const VekMathVector& sight,
 }
 
 // From where to where the wall of a thread reaches along its axis, on one side of that: it may end aslant.
+using WallReach = std::array<double, 2>;
+
 // Nothing where the hole is open.
-static std::optional<std::array<double, 2>> FindReach(const VekThreadedFace& thread,
-                                                      const VekMathVector& aside) {
+static std::optional<WallReach> FindReach(const VekThreadedFace& thread, const VekMathVector& aside) {
   constexpr int kSteps = 48, kHalvings = 40;
   constexpr double kSame = 1e-7;
   const VekMathVector upwards = thread.along ^ aside;
-  std::array<double, 2> reach = {INFINITY, -INFINITY};
+  WallReach reach = {INFINITY, -INFINITY};
   VekListPtrVekEdge edges;
   thread.face->GetEdges(edges);
   for (VekEdge* edge : edges) {
@@ -92,6 +93,85 @@ static std::optional<std::array<double, 2>> FindReach(const VekThreadedFace& thr
 // Two thin lines along the bottom of the thread, and a thick one where it ends. They are wires: those of a
 // bolt lie on its surface, or they would be hidden by it. Where a section may cut it along its axis, they lie
 // there as well, or in the cut that runs beside the axis.
+class ThreadWires {
+ public:
+  // `cut`: from the axis to the cut, along the sight.
+  ThreadWires(const VekThreadedFace& thread, const VekMathVector& sight, double cut, bool liesInAxis)
+      : thread_(thread),
+        sight_(sight),
+        aside_(thread.along ^ sight),
+        towardsViewer_(thread.along ^ aside_),
+        cut_(cut),
+        liesInAxis_(liesInAxis) {}
+
+  void DrawBottom() {
+    const VekMathVector ways[] = {-aside_, aside_};
+    const std::optional<WallReach> reaches[] = {FindReach(thread_, ways[0]), FindReach(thread_, ways[1])};
+    for (const int side : {0, 1}) {
+      if (!reaches[side]) continue;
+      const WallReach &own = *reaches[side], other = reaches[1 - side].value_or(own);
+      if (!thread_.inHole)
+        AddLineAlong(ways[side], own, other, radius_,
+                     towardsViewer_ * std::sqrt(before_ * before_ - radius_ * radius_));
+      if (liesInAxis_ && std::abs(cut_) < radius_)  // or it misses it
+        AddLineAlong(ways[side], own, other, InCut(radius_), sight_ * cut_);
+    }
+  }
+  void DrawEnd() {
+    constexpr double kSeenFromTheSide = 1e-3;
+    const VekMathPoint end = thread_.start + thread_.along * thread_.length, inCut = end + sight_ * cut_;
+    const double reach = thread_.inHole ? radius_ : before_;
+    const bool isEdgeOn = std::abs(thread_.along * sight_) < kSeenFromTheSide;
+    if (!thread_.inHole || !isEdgeOn) {
+      VekCurve* circle = factory_->CreateCircle({end, aside_, towardsViewer_}, reach);
+      VekCrvLimits limits;
+      circle->GetLimits(limits);
+      AddWire(circle, limits);
+    }
+    if (liesInAxis_ && isEdgeOn) AddLine(inCut - aside_ * InCut(reach), inCut + aside_ * InCut(reach));
+  }
+  const VekBody_var& GetBody() const { return body_; }
+
+ private:
+  double InCut(double fromAxis) const { return std::sqrt(fromAxis * fromAxis - cut_ * cut_); }
+
+  // As far from the axis it ends between where the wall does on this side and on the other one.
+  void AddLineAlong(const VekMathVector& aside, const WallReach& own, const WallReach& other, double fromAxis,
+                    const VekMathVector& shift) {
+    const auto getEnd = [&](int end) {
+      const double middle = (own[end] + other[end]) / 2;
+      const double slope = (own[end] - middle) / (thread_.diameterOfFace / 2);
+      return std::min(middle + slope * fromAxis, thread_.endsBeforeFace ? thread_.length : INFINITY);
+    };
+    const VekMathPoint from = thread_.start + aside * fromAxis + shift;
+    if (getEnd(0) < getEnd(1)) AddLine(from + thread_.along * getEnd(0), from + thread_.along * getEnd(1));
+  }
+  void AddLine(const VekMathPoint& from, const VekMathPoint& to) {
+    VekCrvLimits limits;
+    VekCurve* line = factory_->CreateLine(from, to, &limits);
+    AddWire(line, limits);
+  }
+  // The body has a copy: nothing else stays in the part.
+  void AddWire(VekCurve* curve, const VekCrvLimits& limits) {
+    VekOwned<VekPGMOperator> wire(VekPGMCreateEdgeOperator(factory_, nullptr, curve, limits));
+    wire->Run();
+    VekBody_var made = wire->GetResult();
+    body_->AddDomain(made->GetDomain(1));
+    made->remove(0);
+    curve->remove(0);
+  }
+
+  static constexpr double kGap = 0.01;
+  const VekThreadedFace& thread_;
+  const VekMathVector sight_;
+  const VekMathDirection aside_, towardsViewer_;
+  const double cut_;
+  const bool liesInAxis_;
+  const double radius_ = thread_.drawnDiameter / 2, before_ = thread_.diameterOfFace / 2 + kGap;
+  const VekGeoFactory_var factory_ = thread_.face->GetContainer();
+  const VekBody_var body_ = factory_->CreateBody();
+};
+
 class VekPrtThreadRequest : public VekDftGenRequestAdpt {
   VEK_COMPONENT(VekPrtThreadRequest, VekDftGenRequestAdpt)
  public:
@@ -111,56 +191,16 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
   // Null when nothing of the thread shows from there.
   VekIDftGenSRThread_var Describe(const VekThreadedFace& thread, const VekMathVector& sight,
                                   const VekDftGenContext& context, VekIDftGenSRFactory& factory) {
-    constexpr double kGap = 0.01, kSeenFromTheTop = 1e-3, kSeenFromTheSide = 1e-3;
-    auto isAsked = [&](const char* keyword) {
+    constexpr double kSeenFromTheTop = 1e-3;
+    if (thread.length == 0 || (thread.along ^ sight).Norm() < kSeenFromTheTop) return nullptr;
+    const auto isAsked = [&](const char* keyword) {
       return SUCCEEDED(context.IsStringContainedInDescription(keyword));
     };
-    VekMathVector across = thread.along ^ sight;
-    if (thread.length == 0 || across.Norm() < kSeenFromTheTop) return nullptr;
-
-    double radius = thread.drawnDiameter / 2, before = thread.diameterOfFace / 2 + kGap;
-    VekGeoFactory_var geometry = thread.face->GetContainer();
-    VekBody_var body = geometry->CreateBody();
-    auto addLine = [&](const VekMathPoint& from, const VekMathPoint& to) {
-      VekCrvLimits limits;
-      VekCurve* line = geometry->CreateLine(from, to, &limits);
-      AddWire(*geometry, *body, line, limits);
-    };
-    const bool liesInAxis = thread.inHole || isAsked("Cut");
-    const VekMathDirection aside = across, towardsViewer = thread.along ^ across;
-    const double offset = FindCut(thread, sight, context);
-    auto inCut = [&](double fromAxis) { return std::sqrt(fromAxis * fromAxis - offset * offset); };
-    const auto below = FindReach(thread, -aside), above = FindReach(thread, aside);
-    for (double side : {-1, 1}) {
-      const auto &own = side < 0 ? below : above, &other = side < 0 ? above : below;
-      if (!own) continue;
-      auto addPair = [&](double fromAxis, const VekMathVector& shift) {
-        const VekMathPoint from = thread.start + aside * (side * fromAxis) + shift;
-        const auto getEnd = [&](int end) {
-          const double middle = other ? ((*own)[end] + (*other)[end]) / 2 : (*own)[end];
-          const double slope = ((*own)[end] - middle) / (thread.diameterOfFace / 2);
-          return std::min(middle + slope * fromAxis, thread.endsBeforeFace ? thread.length : INFINITY);
-        };
-        if (getEnd(0) < getEnd(1)) addLine(from + thread.along * getEnd(0), from + thread.along * getEnd(1));
-      };
-      if (!thread.inHole) addPair(radius, towardsViewer * std::sqrt(before * before - radius * radius));
-      if (liesInAxis && std::abs(offset) < radius) addPair(inCut(radius), sight * offset);  // or it misses it
-    }
-    int lines = body->GetNbDomains();
-    if (thread.endsBeforeFace) {
-      const VekMathPoint end = thread.start + thread.along * thread.length;
-      const double reach = thread.inHole ? radius : before;
-      const bool isEdgeOn = std::abs(thread.along * sight) < kSeenFromTheSide;
-      if (!thread.inHole || !isEdgeOn) {
-        VekCurve* circle = geometry->CreateCircle({end, across, thread.along ^ across}, reach);
-        VekCrvLimits limits;
-        circle->GetLimits(limits);
-        AddWire(*geometry, *body, circle, limits);
-      }
-      const VekMathPoint middle = end + sight * offset;
-      if (liesInAxis && isEdgeOn) addLine(middle - aside * inCut(reach), middle + aside * inCut(reach));
-    }
-
+    ThreadWires wires(thread, sight, FindCut(thread, sight, context), thread.inHole || isAsked("Cut"));
+    const VekBody_var body = wires.GetBody();
+    wires.DrawBottom();
+    const int lines = body->GetNbDomains();
+    if (thread.endsBeforeFace) wires.DrawEnd();
     if (!body->GetNbDomains()) return nullptr;
     VekIDftGenSRThread_var shown;
     if (FAILED(factory.CreateThreadSR(VekIDftGenSRThread::ClassId(), shown.ReceiveAny()))) return nullptr;
@@ -196,16 +236,6 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
     circle->remove(0);
     support->remove(0);
     return body;
-  }
-
-  // The body has a copy: nothing else stays in the part.
-  static void AddWire(VekGeoFactory& factory, VekBody& body, VekCurve* curve, const VekCrvLimits& limits) {
-    VekOwned<VekPGMOperator> wire(VekPGMCreateEdgeOperator(&factory, nullptr, curve, limits));
-    wire->Run();
-    VekBody_var made = wire->GetResult();
-    body.AddDomain(made->GetDomain(1));
-    made->remove(0);
-    curve->remove(0);
   }
 };
 VEK_EXTENSION(VekPrtThreadRequest, VekCodeExtension, "ThreadedFeature")
