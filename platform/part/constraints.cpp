@@ -225,7 +225,7 @@ VekBaseUnknown_var FindShaft(const VekISpecObject_var& pocket) {
       continue;
     thickest = face;
     radius = found->radius;
-    reach = (found->point - start->point) * start->direction + found->GetReach(start->direction);
+    reach = GetReachBeyond(*start, *found);
   }
   return reach < -kNear ? VekBRepDecodeCellInBody(thickest, body) : VekIBRepAccess_var();
 }

@@ -26,9 +26,10 @@ struct Area {
 std::vector<Area> FindAreas(const std::vector<Loop>& loops, const std::vector<VekMathPoint2D>& places) {
   std::vector<Area> areas;
   std::vector<const Loop*> holes;
+  const auto place = std::views::transform([&](int corner) { return places[corner]; });
   for (const Loop& loop : loops) {
     if (loop.size() < 3) continue;
-    const double size = VekGetArea(std::views::transform(loop, [&](int corner) { return places[corner]; }));
+    const double size = VekGetArea(loop | place);
     if (size > 0)
       areas.push_back({size, {&loop}});
     else
@@ -36,11 +37,10 @@ std::vector<Area> FindAreas(const std::vector<Loop>& loops, const std::vector<Ve
   }
   // A hole belongs to the smallest area around it.
   std::sort(areas.begin(), areas.end(), [](const Area& a, const Area& b) { return a.size < b.size; });
-  const auto place = [&](int corner) { return places[corner]; };
   for (const Loop* hole : holes) {
     const VekMathPoint2D inside = places[(*hole)[0]] + (places[(*hole)[1]] - places[(*hole)[0]]) * 0.5;
     const auto around = std::find_if(areas.begin(), areas.end(), [&](const Area& area) {
-      return VekIsInPolygon(inside, *area.loops.front() | std::views::transform(place));
+      return VekIsInPolygon(inside, *area.loops.front() | place);
     });
     if (around != areas.end()) around->loops.push_back(hole);
   }

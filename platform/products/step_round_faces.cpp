@@ -227,8 +227,7 @@ class RoundLoop {
 
   // By whole turns, into the other one. False when it lies outside.
   bool MoveInto(const RoundLoop& outer) {
-    std::vector<VekMathPoint2D> border;
-    for (const gp_Pnt2d& point : outer.ListPoints()) border.emplace_back(point.X(), point.Y());
+    const std::vector<VekMathPoint2D> border = kernel::FromKernel(outer.ListPoints());
     const gp_Pnt2d point = ways_.front().At(0.5);
     for (int i = -2; i <= 2; ++i) {
       for (int j = -2; j <= 2; ++j) {

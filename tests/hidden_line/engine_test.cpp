@@ -458,7 +458,6 @@ TEST(HiddenLines, ShowAnOutlineOnASeamWithABend) {
   }
 }
 
-// Mirrored bodies may come with their faces turned to the inside. A bent one has nothing in the middle.
 // Its turns lie under each other but for a hair: where one peeps out nobody sees.
 TEST(HiddenLines, OfAThreadThatIsSeenAlongItAreThoseOfItsFirstTurn) {
   constexpr double kOuter = 10, kInner = 9;
@@ -474,6 +473,7 @@ TEST(HiddenLines, OfAThreadThatIsSeenAlongItAreThoseOfItsFirstTurn) {
   EXPECT_GT(MeasureEngine(thread, kTop).visible, 2 * std::numbers::pi * (kOuter + kInner));
 }
 
+// Mirrored bodies may come with their faces turned to the inside. A bent one has nothing in the middle.
 TEST(HiddenLines, OfABodyThatIsInsideOutAreTheSame) {
   const TopoDS_Face profile = BRepBuilderAPI_MakeFace(gp_Pln(gp_Pnt(20, 0, 0), gp::DY()), -1, 1, -1, 1);
   const TopoDS_Shape bow = BRepPrimAPI_MakeRevol(profile, gp::OZ(), 3.0).Shape(),
