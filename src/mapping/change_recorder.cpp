@@ -11,6 +11,12 @@ void ChangeRecorder::Record(const VekIDrawItem_var& item, bool isDeleted, VekVis
   if (!view || item->GetShowMode() == VekDrwNotDrawn || !readiness_.TakesChanges(view)) return;
   const ItemOrigin origin(item, view);
   if (!origin.IsTraceable() || !elements_.IsThere()) return;
+  Record(origin, isDeleted, values);
+  if (const std::optional<ItemOrigin> border = origin.FindBorderOfCut(view))
+    Record(*border, isDeleted, values);
+}
+
+void ChangeRecorder::Record(const ItemOrigin& origin, bool isDeleted, VekVisPropertiesValues* values) {
   // Each deletion gets an element of its own.
   const VekISpecObject_var known = isDeleted ? VekISpecObject_var() : FindElementOf(origin);
   if (!known)
@@ -21,7 +27,7 @@ void ChangeRecorder::Record(const VekIDrawItem_var& item, bool isDeleted, VekVis
     light->SetKnownWithoutBreaks();
     light->SetOutlineSide(origin.outlineSide);
     light->ForgetPiece();
-    if (const std::optional<VekLinePiece> piece = MakePiece(*light, item)) light->SetPiece(*piece);
+    if (const std::optional<VekLinePiece> piece = MakePiece(*light, origin.item)) light->SetPiece(*piece);
   }
 }
 
@@ -85,7 +91,7 @@ void ChangeRecorder::CreateElementOfThread(const ItemOrigin& item, bool isDelete
   element->SetThreadStabilizer(item.thread);
   if (isDeleted) element->SetDeleted(1);
   element->SetStyle(item.isHidden * VekGenItemMappingElt::kHidden +
-                    item.IsFromSection() * VekGenItemMappingElt::kFromSection);
+                    item.isFromSection * VekGenItemMappingElt::kFromSection);
   elements_.Enter(made);
 }
 
@@ -105,7 +111,7 @@ void ChangeRecorder::CreateLightElement(const ItemOrigin& item, bool isDeleted,
   if (RecordProvenance(*element, item) == E_FAIL) return elements_.TakeBack(made);
   if (isDeleted) element->SetDeleted(1);
   if (item.isHidden) element->SetHidden();
-  if (item.IsFromSection()) element->SetFromSection();
+  if (item.isFromSection) element->SetFromSection();
   if (item.isFromFillet) element->SetFromFillet();
   element->SetKnownWithoutBreaks();
   if (item.outlineSide) element->SetOutlineSide(item.outlineSide);

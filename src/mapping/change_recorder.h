@@ -18,6 +18,7 @@ class ChangeRecorder {
   void RecordName(const VekIDrawItem_var& point);
 
  private:
+  void Record(const ItemOrigin& origin, bool isDeleted, VekVisPropertiesValues* values);
   VekISpecObject_var FindElementOf(const ItemOrigin& item);
   void CreateElementOfThread(const ItemOrigin& item, bool isDeleted, VekVisPropertiesValues* values);
   // Nothing stays of it when nothing leads from the item to 3D.

@@ -11,6 +11,7 @@
 #include "platform/geometry/topology.h"
 #include "platform/part/threads.h"
 #include "platform/products/occurrences.h"
+#include "view_spec/point_projection.h"
 
 static bool IsOfOlderModel(VekIDftLinkableObject& place) {
   VekDocument* document = VekDftRepManagementToolbox::GetDocument(place.GetRepOccurrence());
@@ -32,7 +33,7 @@ ItemOrigin::ItemOrigin(const VekIDrawItem_var& item, const VekIView_var& view)
     : item(item),
       isHidden(item->GetShowMode() == VekDrwHidden),
       isFromFillet(item->IsFromFillet() != 0),
-      sectionData(item->GetSectionData()),
+      isFromSection(item->GetSectionData() != nullptr),
       viewOperator(GetHLROperatorFromGenItem(item)),
       thread(ThreadOf(item)),
       faces(item->GetProvFaces(1, 0)) {
@@ -69,6 +70,41 @@ VekMappingElementIndex::Origin ItemOrigin::GetIndexed() const {
   return origin;
 }
 
+// Whether it goes on beyond its edges.
+static bool IsLongerThanEdges(VekIDrawItem& item, const VekListPtrVekEdge& edges,
+                              const VekMathTransformation& placement, const VekMathPlane& projection) {
+  constexpr int kSamples = 20;
+  const Polyline line = VekReadLine(item);
+  std::vector<VekLineFrame> frames;
+  for (VekEdge* edge : edges) frames.emplace_back(*edge, placement, projection);
+  for (int i = 0; line.CountSegments() && i <= kSamples; ++i) {
+    const VekMathPoint2D point = line.GetPoint(line.GetLength() * i / kSamples);
+    if (std::none_of(frames.begin(), frames.end(), [&](const auto& frame) { return frame.IsOnEdge(point); }))
+      return true;
+  }
+  return false;
+}
+
+std::optional<ItemOrigin> ItemOrigin::FindBorderOfCut(const VekIView_var& view) const {
+  const VekIGenerSpec_var parameters = view;
+  VekMathTransformation placement, shownAt;
+  if (!edges.Size() || isFromFillet || thread || viewOperator || !place || !parameters ||
+      !parameters->GetSection() || FAILED(place->GetTransformation(placement)))
+    return std::nullopt;
+  const VekMathPlane projection = parameters->GetProjectionPlane();
+  GetUnfoldTransformation(item, shownAt);
+  if (!IsLongerThanEdges(*item, edges, shownAt * placement, projection)) return std::nullopt;
+  ItemOrigin border = *this;
+  border.isFromSection = true;
+  border.edges.RemoveAll();
+  border.faces.RemoveAll();
+  for (VekFace* face : faces)
+    if (VekIsSeenFromItsSide(*face, shownAt * placement, projection)) border.faces.Append(face);
+  if (!border.faces.Size()) return std::nullopt;
+  if (border.faces.Size() == 1) border.outlineSide = VekFindOutlineSide(*item, *border.faces[1], projection);
+  return border;
+}
+
 // ---- Elements that stand for an item ----
 
 namespace {
@@ -79,7 +115,7 @@ bool IsSameVisibility(Element& element, const ItemOrigin& item) {
 }
 template <class Element>
 bool IsSameSight(Element& element, const ItemOrigin& item) {
-  return IsSameVisibility(element, item) && SUCCEEDED(element.IsFromSection()) == item.IsFromSection();
+  return IsSameVisibility(element, item) && SUCCEEDED(element.IsFromSection()) == item.isFromSection;
 }
 
 template <class Cell>

@@ -9,6 +9,7 @@
 #include "platform/geometry/topology.h"
 #include "platform/products/occurrences.h"
 #include "startup/switches.h"
+#include "view_spec/point_projection.h"
 
 using Items = VekListValVekIDrawItem_var;
 
@@ -28,7 +29,7 @@ bool IsOfRasterLine(VekGenItemMappingElt2& element) {
 struct ItemFilter {
   bool isHidden, isFromSection;
   bool ignoresFillets = true, isFromFillet = false;
-  bool isWireOnly = false, isOfRaster = false;
+  bool isWireOnly = false, mayBeInLineWithEdges = false;
   int version = 0, outlineSide = 0;
   VekRawColldouble breaksThen;
 
@@ -40,7 +41,7 @@ struct ItemFilter {
         ignoresFillets(SUCCEEDED(element.IsMigrated()) || IsOfRasterLine(element)),
         isFromFillet(SUCCEEDED(element.IsFromFillet())),
         isWireOnly(SUCCEEDED(element.IsFromWireOnly())),
-        isOfRaster(IsOfRasterLine(element)),
+        mayBeInLineWithEdges(isFromSection && (IsOfRasterLine(element) || element.IsKnownByWholeFace())),
         version(version),
         outlineSide(element.GetOutlineSide()),
         breaksThen(element.GetBreaksThen()) {}
@@ -65,7 +66,10 @@ struct ItemFilter {
     return isWireOnly ? !hasFaces : hasFaces || version < kTellsWires;
   }
   // Of items found by a face: an operator's items are found by the operator.
-  bool AcceptsOfFace(VekIDrawItem* item) const { return Accepts(*item) && !GetHLROperatorFromGenItem(item); }
+  bool AcceptsOfFace(VekIDrawItem* item, bool isOfCut) const {
+    return IsOfSameVisibility(*item) && isOfCut == isFromSection && IsOfSameFillet(*item) &&
+           !GetHLROperatorFromGenItem(item);
+  }
 };
 
 // The items that come from one cell, seen from one place.
@@ -83,10 +87,21 @@ class CellSearch {
     VekIGenerSpec_var parameters = VekISpecObject_var(view_)->GetFather();
     return parameters ? parameters->GetProjectionPlane() : VekMathPlane();
   }
-  bool IsSeenFromItsSide(VekFace& face) const {
-    VekMathTransformation placement;
-    return place_ && SUCCEEDED(place_->GetTransformation(placement)) &&
-           VekIsSeenFromItsSide(face, placement, GetProjection());
+  // As the item shows it: an unfolded section turns it.
+  bool IsSeenFromItsSide(VekFace& face, VekIDrawItem& item) const {
+    VekMathTransformation placement, shownAt;
+    if (!place_ || FAILED(place_->GetTransformation(placement))) return false;
+    GetUnfoldTransformation(&item, shownAt);
+    return VekIsSeenFromItsSide(face, shownAt * placement, GetProjection());
+  }
+  // Without those that only the edges have in which the border of a cut goes on.
+  VekListPtrVekFace GetFacesOfCut(VekIDrawItem& item) const {
+    const VekListPtrVekFace faces = item.GetProvFaces(1, 0);
+    if (!VekHasEdges(item)) return faces;
+    VekListPtrVekFace ofBorder;
+    for (VekFace* face : faces)
+      if (IsSeenFromItsSide(*face, item)) ofBorder.Append(face);
+    return ofBorder.Size() ? ofBorder : faces;
   }
   template <class Test>
   Items Find(VekGeometry* cell, Test passes) const {
@@ -145,8 +160,7 @@ Items FindByFlatFaces(const CellSearch& search, const VekListPtrVekFace& faces, 
 }
 
 // Each single face, and one face of each group, and no others.
-bool ComesFrom(VekIDrawItem& item, const VekListPtrVekFace& singles, const VekFaceGroups& groups) {
-  VekListPtrVekFace faces = item.GetProvFaces(1, 0);
+bool ComesFrom(VekListPtrVekFace faces, const VekListPtrVekFace& singles, const VekFaceGroups& groups) {
   if (faces.Size() < singles.Size() + groups.Size()) return false;
   for (VekFace* face : singles)
     if (!faces.RemoveValue(face)) return false;
@@ -165,7 +179,12 @@ bool ComesFrom(VekIDrawItem& item, const VekListPtrVekFace& singles, const VekFa
 Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& singles,
                        const VekFaceGroups& groups, const ItemFilter& filter) {
   auto find = [&](VekFace* face) {
-    return search.Find(face, [&](const VekIDrawItem_var& item) { return filter.AcceptsOfFace(item); });
+    return search.Find(face, [&](const VekIDrawItem_var& item) {
+      // The border of a cut may pass for an edge that it is in line with.
+      const bool isOfCut = item->GetSectionData() || (filter.mayBeInLineWithEdges && VekHasEdges(*item) &&
+                                                      search.IsSeenFromItsSide(*face, *item));
+      return filter.AcceptsOfFace(item, isOfCut);
+    });
   };
   Items found;
   if (singles.Size())
@@ -173,12 +192,14 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
   else
     for (VekFace* face : groups[1]) AppendNew(found, find(face));
   if (groups.Size()) {
-    Keep(found, [&](const VekIDrawItem_var& item) { return ComesFrom(*item, singles, groups); });
-  } else if (singles.Size() == 1) {
-    const bool mayBeInLineWithEdges =
-        filter.isOfRaster && filter.isFromSection && search.IsSeenFromItsSide(*singles[1]);
     Keep(found, [&](const VekIDrawItem_var& item) {
-      return mayBeInLineWithEdges || !VekHasEdges(*item) || VekIsOutlineOnSeam(item->GetProvFaces(1, 0));
+      return ComesFrom(filter.mayBeInLineWithEdges ? search.GetFacesOfCut(*item) : item->GetProvFaces(1, 0),
+                       singles, groups);
+    });
+  } else if (singles.Size() == 1) {
+    Keep(found, [&](const VekIDrawItem_var& item) {
+      return !VekHasEdges(*item) || VekIsOutlineOnSeam(item->GetProvFaces(1, 0)) ||
+             (filter.mayBeInLineWithEdges && search.IsSeenFromItsSide(*singles[1], *item));
     });
     VekKeepOutline(found, *singles[1], filter.outlineSide, search.GetProjection(), filter.breaksThen);
   } else {

@@ -158,8 +158,11 @@ VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
     isFirstLost_ |= i == 1;
     isMakerLost_ |= !link;
   }
-  // An area stays what it is when one of the faces around it goes.
-  return SUCCEEDED(IsFromArea()) && (faceGroups_.Size() || !isMakerLost_) ? Links::kComplete : found;
+  // An area stays what it is when one of the faces around it goes, and so does a line drawn along several
+  // edges when one of these goes.
+  const bool isStillThere =
+      SUCCEEDED(IsFromArea()) ? faceGroups_.Size() || !isMakerLost_ : edgeGroups_.Size() > 0;
+  return isStillThere ? Links::kComplete : found;
 }
 
 // ---- What it comes from ----
@@ -237,30 +240,40 @@ bool VekGenItemMappingElt2::MayStandAt(const VekIDftLinkableObject_var& place) {
   return own ? !place || own->Compare(place) == S_OK : FAILED(Has(kOfOnePart));
 }
 
+static VekMathBox BoxAround(const VekListPtrVekFace& faces) {
+  VekMathBox around;
+  for (VekFace* face : faces) {
+    VekMathBox box;
+    face->GetBoundingBox(box);
+    around.AddBox(box);
+  }
+  return around;
+}
+
 VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection) {
   VekCell* cell = GetNamedCell();
   VekMathTransformation placement;
   if (!cell || !repOccurrence_ || FAILED(repOccurrence_->GetTransformation(placement))) return {};
-  VekLineFrame frame(*cell, placement, projection);
-  if (FAILED(IsFromSection())) frame.ExpectOneLine();
+  const VekFace_var face = cell;
+  VekLineFrame frame = face && SUCCEEDED(Has(kKnownByWholeFace))
+                           ? VekLineFrame(BoxAround(faceGroups_[1]), placement, projection)
+                           : VekLineFrame(*cell, placement, projection);
+  if (FAILED(IsFromSection()) || (face && VekIsSeenFromItsSide(*face, placement, projection)))
+    frame.ExpectOneLine();
   return frame;
 }
 
 bool VekGenItemMappingElt2::HasSameLines(VekGenItemMappingElt2& other) {
   const VekListPtrVekEdge own = GetProvEdges(), others = other.GetProvEdges();
   return GetOutlineSide() == other.GetOutlineSide() && IsFromFillet() == other.IsFromFillet() &&
+         Has(kKnownByWholeFace) == other.Has(kKnownByWholeFace) &&
          std::equal(own.begin(), own.end(), others.begin(), others.end());
 }
 
 VekLineFrame VekGenItemMappingElt2::GetAreaFrame(const VekMathPlane& projection) {
   VekMathTransformation placement;
   if (!GetRepOccurrence() || FAILED(repOccurrence_->GetTransformation(placement))) return {};
-  VekMathBox around;
-  for (VekFace* face : GetProvFaces()) {
-    VekMathBox box;
-    face->GetBoundingBox(box);
-    around.AddBox(box);
-  }
+  VekMathBox around = BoxAround(GetProvFaces());
   if (around.IsEmpty()) around.AddPoint({});  // of a mesh: it moves with its part
   return {around, placement, projection};
 }
@@ -312,6 +325,7 @@ HRESULT VekGenItemMappingElt2::GetGMEOperSegmentNumber(int& number) {
 
 void VekGenItemMappingElt2::SetKnownWithoutBreaks() {
   Add(kKnownWithoutBreaks);
+  Add(kKnownByWholeFace);
   Fields().Remove(kBreaksThen);
 }
 void VekGenItemMappingElt2::KeepBreaksThen() {

@@ -96,6 +96,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   // Of a line that its source shares with others; nothing in older drawings. Pieces are told apart in its
   // frame.
   std::optional<VekLinePiece> GetPiece() { return VekLinePiece::Read(Fields().GetDoubles("PieceOfLine")); }
+  // Older drawings tell a border of a cut from others without those that are in line with edges.
+  bool IsKnownByWholeFace() { return SUCCEEDED(Has(kKnownByWholeFace)); }
   VekLineFrame GetLineFrame(const VekMathPlane& projection);
   // A piece of one is then told from the same others as a piece of the other one.
   bool HasSameLines(VekGenItemMappingElt2& other);
@@ -175,7 +177,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
     kFromShownFace = 0x2000,
     kAway = 0x4000,
     kOfOnePart = 0x8000,
-    kKnownWithoutBreaks = 0x10000
+    kKnownWithoutBreaks = 0x10000,
+    kKnownByWholeFace = 0x20000  // in older drawings by the first of the pieces in which others part it
   };
   static constexpr int kUnread = -1;
   void GetInfoSpec();

@@ -77,15 +77,14 @@ VekMathPoint2D VekLineFrame::Locate(const VekMathPoint2D& inView) const {
   return Unroll(share) + (inView - foot) * (1 / size_);  // breaks and unfolded sections move lines away
 }
 
-bool VekLineFrame::Touches(const Polyline& line) const {
+bool VekLineFrame::IsOnEdge(const VekMathPoint2D& inView) const {
   constexpr double kNear = 0.01;  // raster lines are drawn from triangles
-  if (!line.CountSegments()) return false;
   for (int i = 0; i < edge_.CountSegments(); ++i)
-    for (double end : {0.0, line.GetLength()}) {
-      const VekMathPoint2D point = line.GetPoint(end);
-      if (point.DistanceTo(edge_.GetSegment(i).FindNearest(point)) < kNear * size_) return true;
-    }
+    if (inView.DistanceTo(edge_.GetSegment(i).FindNearest(inView)) < kNear * size_) return true;
   return false;
+}
+bool VekLineFrame::Touches(const Polyline& line) const {
+  return line.CountSegments() && (IsOnEdge(line.GetPoint(0)) || IsOnEdge(line.GetPoint(line.GetLength())));
 }
 
 // ---- Pieces ----

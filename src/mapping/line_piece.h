@@ -19,6 +19,7 @@ class VekLineFrame {
   VekLineFrame(const VekMathBox& box, const VekMathTransformation& placement, const VekMathPlane& projection);
 
   VekMathPoint2D Locate(const VekMathPoint2D& inView) const;
+  bool IsOnEdge(const VekMathPoint2D& inView) const;
   // Whether the line begins or ends on the edge.
   bool Touches(const Polyline& line) const;
   // The other way round, but for edges.

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "mapping/light_mapping_element.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
@@ -606,6 +607,206 @@ TEST(Mapping, ChangesOfOneHalfOfACutFaceLeaveTheOtherAlone) {
   VekDftVisPropertiesToolbox::SetShowMode(shown.Feature()->GetShapeList()[1], 0);
   shown.Update();
   EXPECT_THAT(listHidden(), ElementsAre(0, 1));
+}
+
+// The border of a cut is drawn as one line with the rims of the holes behind it, and a slot parts it.
+TEST(Mapping, ChangesOfTheBorderOfACutOutlastHolesAndSlots) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 100, 30), 10);
+  plate.Update();
+  std::vector<VekISpecObject_var> features;
+  for (const double x : {10, 22})
+    features.push_back(plate.factory->CreateHole(plate.body, {x, 15, 10}, VekMathDirection(0, 0, -1), 8, 0));
+  features.push_back(plate.factory->CreatePocket(ExampleSketch(plate, 10).AddRectangle(30, -5, 75, 35), 4));
+  plate.Update();
+  const PartInProduct product(plate);
+  const DrawingFixture drawing;
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekIGenerSpec_var view = drawing.AddView(100, 100, "View", front);
+  const VekISketch_var profile = NewProfile(drawing.document);
+  const double start[] = {-5, 15}, end[] = {105, 15};
+  VekI2DWFFactory_var(profile)->CreateLine(start, end);
+  view->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  const ChangedView shown(view, product.root);
+  const auto top = [&] {
+    std::vector<VekIDrawItem_var> lines;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (item->Get2DBox().GetYMin() > 9.9) lines.push_back(item);
+    return lines;
+  };
+  ASSERT_EQ(top().size(), 2);
+  for (const VekIDrawItem_var& line : top()) ChangedView::Color(line, 255, 0, 0);
+  for (const bool isThere : {false, true})
+    for (const VekISpecObject_var& feature : features) {
+      VekPartServices::SetActive(feature, isThere);
+      plate.Update();
+      shown.Update();
+      EXPECT_THAT(shown.Red(), ElementsAreArray(top())) << feature->GetDisplayName().ToStdString() << isThere;
+    }
+}
+
+// A bolt that is put into a hole hides its rim, with which the border of the cut was one line.
+TEST(Mapping, ChangesOfTheBorderOfACutOutlastBolts) {
+  ExamplePart plate("Plate"), bolt("Bolt");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 100, 80), 10);
+  plate.Update();
+  plate.factory->CreateHole(plate.body, {50, 40, 10}, VekMathDirection(0, 0, -1), 60, 0);
+  plate.Update();
+  bolt.factory->CreatePad(ExampleSketch(bolt, 0).AddCircle(50, 40, 30), 15);
+  bolt.Update();
+  const PartInProduct product(plate);
+  const VekIPrdObject_var part = VekProductServices::CreateProduct(product.document, "Bolt");
+  VekProductServices::AddRepresentation(part, bolt.document);
+  const VekMathTransformation inHole, away(VekMathVector(200, 0, 0));
+  const VekIPrdObject_var placed = VekProductServices::AddInstance(product.root, part, away);
+  const DrawingFixture drawing;
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekIGenerSpec_var view = drawing.AddView(100, 100, "View", front);
+  const VekISketch_var profile = NewProfile(drawing.document);
+  const double start[] = {-5, 40}, end[] = {300, 40};
+  VekI2DWFFactory_var(profile)->CreateLine(start, end);
+  view->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  const ChangedView shown(view, product.root);
+  const auto top = [&] {
+    std::vector<VekIDrawItem_var> lines;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (const VekMathBox2D box = item->Get2DBox();
+          box.GetYMin() > 9.9 && box.GetYMax() < 10.1 && box.GetXMax() < 101)
+        lines.push_back(item);
+    return lines;
+  };
+  ASSERT_EQ(top().size(), 1);
+  ChangedView::Color(top()[0], 255, 0, 0);
+  for (const VekMathTransformation& place : {inHole, away}) {
+    VekProductServices::SetPosition(placed, place);
+    shown.Update();
+    EXPECT_THAT(shown.Red(), ElementsAreArray(top()));
+  }
+  VekProductServices::SetPosition(placed, inHole);
+  shown.Update();
+  ASSERT_EQ(top().size(), 2);
+  for (const VekIDrawItem_var& line : top()) ChangedView::Color(line, 0, 0, 255);
+  VekProductServices::SetPosition(placed, away);
+  shown.Update();
+  EXPECT_THAT(shown.Red(), ElementsAre()) << "the last colour holds";
+}
+
+// Pieces join where a slot goes, and the middle of the line tells whose changes it takes. With a hole at the
+// bend, both halves pass for the edges that they are in line with.
+TEST(Mapping, ChangesOfOnePieceOfTheBorderOfACutLeaveTheOthersAlone) {
+  constexpr double kTop = 20;
+  const struct {
+    const char* name;
+    double slotFrom, slotTo, bend, changed;
+    bool isRedAfterwards;
+  } cases[] = {{"short piece of a longer line", 70, 80, 100, 90, false},
+               {"short piece before a bend", 24, 36, 50, 43, false},
+               {"before a bend with a hole", 0, 0, 50, 20, true},
+               {"behind a bend with a hole", 0, 0, 50, 80, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ExamplePart plate("Plate");
+    plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 100, 60), kTop);
+    plate.Update();
+    const VekISpecObject_var feature =
+        c.slotTo ? plate.factory->CreatePocket(
+                       ExampleSketch(plate, kTop).AddRectangle(c.slotFrom, -5, c.slotTo, 65), 4)
+                 : plate.factory->CreateHole(plate.body, {47, 30, kTop}, VekMathDirection(0, 0, -1), 10, 0);
+    plate.Update();
+    const PartInProduct product(plate);
+    const DrawingFixture drawing;
+    const VekIGenerSpec_var view =
+        drawing.AddView(100, 100, "View", {{}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
+    const VekISketch_var profile = NewProfile(drawing.document);
+    const double start[] = {-5, 30}, bend[] = {c.bend, 30}, end[] = {c.bend + 55, 50};
+    VekI2DWFFactory_var(profile)->CreateLine(start, bend);
+    VekI2DWFFactory_var(profile)->CreateLine(bend, end);
+    view->CreateSection(profile, VekSectionUnfolded, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0,
+                        nullptr, nullptr);
+    const ChangedView shown(view, product.root);
+    const auto find = [&] {
+      for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+        const VekMathBox2D box = item->Get2DBox();
+        if (box.GetYMin() > kTop - 0.1 && box.GetXMin() < c.changed && c.changed < box.GetXMax()) return item;
+      }
+      return VekIDrawItem_var();
+    };
+    ASSERT_TRUE(find());
+    ChangedView::Color(find(), 255, 0, 0);
+    VekPartServices::SetActive(feature, false);
+    plate.Update();
+    shown.Update();
+    EXPECT_EQ(shown.Red().Size(), c.isRedAfterwards);
+    EXPECT_EQ(shown.Red().Locate(find()) != 0, c.isRedAfterwards);
+  }
+}
+
+// They didn't know that the half with the hole is a piece of the same border.
+TEST(Mapping, ChangesOfTheBorderOfACutStayWhereTheyAreInOlderDrawings) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 100, 60), 20);
+  plate.Update();
+  plate.factory->CreatePocket(ExampleSketch(plate, 20).AddRectangle(60, -5, 70, 65), 4);
+  plate.factory->CreateHole(plate.body, {30, 30, 20}, VekMathDirection(0, 0, -1), 10, 0);
+  plate.Update();
+  const PartInProduct product(plate);
+  const DrawingFixture drawing;
+  const VekIGenerSpec_var view =
+      drawing.AddView(100, 100, "View", {{}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
+  const VekISketch_var profile = NewProfile(drawing.document);
+  const double start[] = {-5, 30}, end[] = {105, 30};
+  VekI2DWFFactory_var(profile)->CreateLine(start, end);
+  view->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  const ChangedView shown(view, product.root);
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+    if (item->Get2DBox().GetYMin() > 19.9 && item->Get2DBox().GetXMin() > 69)
+      ChangedView::Color(item, 255, 0, 0);
+  ASSERT_EQ(shown.Elements().Size(), 1);
+  constexpr int kFromSection = 4, kKnownWithoutBreaks = 0x10000;
+  const VekFields older(shown.Elements()[1]);
+  older.SetInteger("DeletedByUser", kFromSection + kKnownWithoutBreaks);
+  older.SetDoubles("PieceOfLine", {});
+  VekGenItemMappingElt2_var(shown.Elements()[1])->AfterUndoRedo();
+  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), 1);
+}
+
+// There one line stands for the border and for the edges that it is in line with on either side.
+TEST(Mapping, ChangesOfTheBorderOfABreakoutOutlastHoles) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 100, 60), 20);
+  plate.Update();
+  const VekISpecObject_var hole =
+      plate.factory->CreateHole(plate.body, {40, 30, 20}, VekMathDirection(0, 0, -1), 10, 0);
+  plate.Update();
+  const PartInProduct product(plate);
+  const DrawingFixture drawing;
+  const VekMathVector right(1, 0, 0), up(0, 0, 1);
+  const VekIView_var view = drawing.AddView(100, 100, "View", {{}, right, up});
+  const double origin[3] = {}, u[] = {1, 0, 0}, v[] = {0, 0, 1};
+  const VekISketch_var profile =
+      VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+  const double corners[][2] = {{15, -5}, {70, -5}, {70, 30}, {15, 30}};
+  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[(i + 1) % 4]);
+  ASSERT_EQ(VekIGenerSpec_var(view)->CreateBreakout(profile, {0, -1, 0}, {{0, -10, 0}, right, up},
+                                                    {{0, 30, 0}, right, up}),
+            S_OK);
+  const ChangedView shown(view, product.root);
+  const auto top = [&] {
+    VekListValVekIDrawItem_var lines;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (item->Get2DBox().GetYMin() > 19.9) lines.Append(item);
+    return lines;
+  };
+  ASSERT_EQ(top().Size(), 1);
+  ChangedView::Color(top()[1], 255, 0, 0);
+  for (const bool isThere : {false, true}) {
+    VekPartServices::SetActive(hole, isThere);
+    plate.Update();
+    shown.Update();
+    EXPECT_THAT(shown.Red(), ElementsAreArray(top()));
+  }
 }
 
 // The top edge of a plate goes on in that of another one, which lies farther back.
