@@ -32,6 +32,38 @@ double MeasureGap(const BRepAdaptor_Surface& surface, const FacePoint& point) {
   return surface.Value(point.onFace.X(), point.onFace.Y()).Distance(point.point);
 }
 
+// The way of the plane through the surface, which goes on to the same side from point to point.
+gp_Vec GetWay(const BRepAdaptor_Surface& surface, const gp_Pln& plane, const FacePoint& at) {
+  gp_Pnt point;
+  gp_Vec alongU, alongV;
+  surface.D1(at.onFace.X(), at.onFace.Y(), point, alongU, alongV);
+  return alongU.Crossed(alongV).Crossed(plane.Axis().Direction());
+}
+
+// On narrow faces, as the flanks of threads, a coarse mesh leads back and forth, and beyond the ends.
+void DropStrays(const BRepAdaptor_Surface& surface, const gp_Pln& plane, FacePoints& points) {
+  const auto measure = [&](const FacePoint& from, const FacePoint& to) {
+    const gp_Vec step(from.point, to.point);
+    return std::minmax({step * GetWay(surface, plane, from), step * GetWay(surface, plane, to)});
+  };
+  double progress = 0;
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    const auto [least, most] = measure(points[i - 1], points[i]);
+    progress += least + most;
+  }
+  // Around a sharp bend, one of the two leads on.
+  const auto leadsOn = [&](const FacePoint& from, const FacePoint& to) {
+    const auto [least, most] = measure(from, to);
+    return progress > 0 ? most > 0 : least < 0;
+  };
+  FacePoints kept = {points.front()};
+  for (std::size_t i = 1; i + 1 < points.size(); ++i)
+    if (leadsOn(kept.back(), points[i])) kept.push_back(points[i]);
+  while (kept.size() > 1 && !leadsOn(kept.back(), points.back())) kept.pop_back();
+  kept.push_back(points.back());
+  points = std::move(kept);
+}
+
 // Corners lie where the edges of the face say: what follows too closely would bend the curve there.
 void DropCrowded(FacePoints& points, double gap) {
   FacePoints kept = {points.front()};
@@ -173,6 +205,7 @@ FacePoint FindInPlane(const BRepAdaptor_Surface& surface, const gp_Pln& plane, c
 TopoDS_Edge MakeSectionEdge(const BRepAdaptor_Surface& surface, const gp_Pln& plane, FacePoints points,
                             const TopoDS_Vertex& from, const TopoDS_Vertex& to) {
   const double gap = std::max(MeasureGap(surface, points.front()), MeasureGap(surface, points.back()));
+  DropStrays(surface, plane, points);
   DropCrowded(points, gap);
   SectionCurve fitted(std::move(points), std::max(kExact, gap));
   fitted.Refine(surface, plane);

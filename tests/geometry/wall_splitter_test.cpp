@@ -1,20 +1,25 @@
 // Solids that are cut along the walls of a tool, without the kernel's help.
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepGProp.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <GCPnts_AbscissaPoint.hxx>
 #include <GProp_GProps.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
 
 #include "platform/geometry/face_pieces.h"
 #include "platform/geometry/nearby_boolean.h"
+#include "platform/geometry/section_edge.h"
 #include "platform/geometry/side_check.h"
 #include "tests/geometry/kernel_shapes.h"
 
@@ -113,6 +118,31 @@ TEST(FacePieces, KeepHolesThatTouchTheirBorder) {
     const std::vector<TopoDS_Face> pieces = SplitAlong(arcs, BRepBuilderAPI_MakeFace(gp_Pln()));
     ASSERT_EQ(pieces.size(), 1);
     EXPECT_EQ(pieces[0].NbChildren(), 2);
+  }
+}
+
+// As on narrow flanks of threads.
+TEST(SectionEdges, GoStraightOnWhereAMeshLeadsBackAndForth) {
+  const TopoDS_Face pipe = BRepBuilderAPI_MakeFace(gp_Cylinder(gp::XOY(), 5), 0, 1, 0, 1);
+  const BRepAdaptor_Surface surface(pipe);
+  const struct {
+    const char* name;
+    gp_Pln plane;
+    gp_Pnt2d start, end;
+    double length;
+  } cases[] = {{"along", gp_Pln(gp::Origin(), gp_Dir(1, -1, 0)), {0.785, 0}, {0.785, 1}, 1},
+               {"across", gp_Pln({0, 0, 0.5}, gp::DZ()), {0, 0.5}, {1, 0.5}, 5}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<FacePoint> points;
+    for (const double share : {0.0, -0.3, 0.3, 0.6, 0.45, 0.2, 0.7, 0.9, 1.2, 1.5, 1.0})
+      points.push_back(FindInPlane(surface, c.plane, c.start.XY() * (1 - share) + c.end.XY() * share));
+    const TopoDS_Edge edge =
+        MakeSectionEdge(surface, c.plane, points, BRepBuilderAPI_MakeVertex(points.front().point),
+                        BRepBuilderAPI_MakeVertex(points.back().point));
+    const BRepAdaptor_Curve curve(edge);
+    EXPECT_NEAR(GCPnts_AbscissaPoint::Length(curve), c.length, 1e-3);
+    EXPECT_LT(BRep_Tool::Tolerance(edge), 1e-3);
   }
 }
 
