@@ -266,9 +266,11 @@ void SieveMesh::DropPointsBeside(std::vector<std::array<int, 3>>& triangles) {
   for (std::size_t i = 0; i < points_.size(); ++i)
     if (numbers[i] == 0) {
       points_[count] = points_[i];
+      places_[count] = places_[i];
       numbers[i] = count++;
     }
   points_.resize(count);
+  places_.resize(count);
   for (std::array<int, 3>& corners : triangles)
     for (int& corner : corners) corner = numbers[corner];
 }
@@ -279,10 +281,14 @@ void SieveMesh::Store() {
   if (triangles.empty()) return;
   DropPointsBeside(triangles);
   const Handle(Poly_Triangulation) mesh = new Poly_Triangulation(
-      static_cast<int>(points_.size()), static_cast<int>(triangles.size()), /*hasUVNodes=*/false);
+      static_cast<int>(points_.size()), static_cast<int>(triangles.size()), /*hasUVNodes=*/true);
   mesh->Deflection(sag_);
   const gp_Trsf intoFace = face_.Location().Transformation().Inverted();
-  for (int i = 1; i <= mesh->NbNodes(); ++i) mesh->SetNode(i, points_[i - 1].Transformed(intoFace));
+  for (int i = 1; i <= mesh->NbNodes(); ++i) {
+    const PlanePoint& place = places_[i - 1];
+    mesh->SetNode(i, points_[i - 1].Transformed(intoFace));
+    mesh->SetUVNode(i, {place.x / scale_.x, place.y / scale_.y});
+  }
   for (int i = 1; i <= mesh->NbTriangles(); ++i) {
     const auto& [a, b, c] = triangles[i - 1];
     mesh->SetTriangle(i, {a + 1, b + 1, c + 1});

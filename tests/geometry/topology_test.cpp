@@ -600,6 +600,11 @@ TEST(Meshes, FollowRoundFacesWithManyHoles) {
     TopLoc_Location place;
     const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
     ASSERT_FALSE(mesh.IsNull());
+    ASSERT_TRUE(mesh->HasUVNodes());
+    for (int i = 1; i <= mesh->NbNodes(); ++i) {
+      const gp_Pnt2d onFace = mesh->UVNode(i);
+      EXPECT_LT(c.surface->Value(onFace.X(), onFace.Y()).Distance(mesh->Node(i)), 1e-4);
+    }
     double area = 0;
     GeomAPI_ProjectPointOnSurf foot;
     foot.Init(c.surface, 0, c.width, 0, c.height);
