@@ -538,15 +538,16 @@ TEST_F(GeneratedDimensions, TellEqualSizesOnceWhereTheirExtensionLinesCoincide) 
   const auto cut = [&](double from, double to) {
     return part.factory->CreatePocket(ExampleSketch(part, 8).AddRectangle(from, 5, to, 25), 3);
   };
-  const VekISpecObject_var pockets[] = {cut(3, 9), cut(12, 20)};
+  const VekISpecObject_var near = cut(3, 9), far = cut(12, 20);
+  const auto isDrawn = [&](const VekISpecObject_var& pocket) {
+    const VekISpecObject_var dimension = Find(front, VekListConstraints(pocket)[1]);
+    return dimension && !VekFields(dimension).GetBoolean("Repeats");
+  };
   for (const double depth : {3, 4, 3}) {
-    VekFields(pockets[1]).SetDouble("Depth", depth);
+    VekFields(far).SetDouble("Depth", depth);
     UpdateAll();
-    int drawn = 0;
-    for (const VekISpecObject_var& pocket : pockets)
-      if (const VekISpecObject_var dimension = Find(front, VekListConstraints(pocket)[1]))
-        drawn += !VekFields(dimension).GetBoolean("Repeats");
-    EXPECT_EQ(depth == 3 ? 1 : 2, drawn);
+    EXPECT_TRUE(isDrawn(far)) << "its extension lines run past both";
+    EXPECT_EQ(depth != 3, isDrawn(near));
   }
 }
 
