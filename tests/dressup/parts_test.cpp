@@ -297,6 +297,10 @@ TEST(DressUpOfParts, AnAxisRunsOnAtTheEndThatTheUserChose) {
   shown.view->GetGenerSpec()->SetProjectionPlane(Look({-1, 0, 0}, {0, 0, -1}));
   shown.Update();
   EXPECT_EQ(findLowEnd(), -16) << "the end is above now";
+
+  VekFields(axis).Unset(vek::dress_up::kAgainstFace);
+  shown.Update();
+  EXPECT_EQ(findLowEnd(), -16) << "in an older drawing";
 }
 
 // Clipped, broken or without its body a view has no such marks, nor while the part is turned. They come back
