@@ -61,15 +61,18 @@ TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
 }
 
 // A section goes through a hole, whose rim lies behind in line with the border of the cut. An exact line
-// stands for both.
+// stands for both, and older drawings know it by the rim alone. Another piece lies beyond a slot.
 TEST(RasterChanges, OfTheBorderOfACutOutlastAnotherMode) {
   ExamplePart plate("Plate");
-  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 30), 10);
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 60, 30), 10);
   plate.Update();
   plate.factory->CreateHole(plate.body, {20, 15, 10}, VekMathDirection(0, 0, -1), 8, 0);
+  plate.factory->CreatePocket(ExampleSketch(plate, 10).AddRectangle(40, 10, 50, 35), 4);
   plate.Update();
-  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
-    SCOPED_TRACE(mode);
+  const std::pair<int, bool> cases[] = {
+      {VekDrwExactMode, false}, {VekDrwExactMode, true}, {VekDrwApproximateMode, false}};
+  for (const auto& [mode, isOlder] : cases) {
+    SCOPED_TRACE(testing::Message() << "mode " << mode << (isOlder ? ", older" : ""));
     const PartInProduct product{plate};
     const DrawingFixture drawing;
     const VekIView_var view = drawing.AddView(
@@ -77,14 +80,16 @@ TEST(RasterChanges, OfTheBorderOfACutOutlastAnotherMode) {
     const VekIGenerSpec_var parameters = view;
     parameters->SetGenerationMode(mode);
     const VekISketch_var profile = NewProfile(drawing.document);
-    const double start[] = {-5, 15}, end[] = {45, 15};
+    const double start[] = {-5, 15}, end[] = {65, 15};
     VekI2DWFFactory_var(profile)->CreateLine(start, end);
     parameters->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
     const ChangedView shown(view, product.root);
     for (double x : {8, 32}) ChangedView::Color(FindLevelLine(shown, x, 10), 255, 0, 0);
+    if (isOlder) VekDibProtectedServices::DeleteSpecAndConnection(shown.Elements()[2]);
     parameters->SetGenerationMode(VekDrwExactMode + VekDrwApproximateMode - mode);
     shown.Update();
     for (double x : {8, 32}) EXPECT_TRUE(shown.Red().Locate(FindLevelLine(shown, x, 10))) << x;
+    EXPECT_FALSE(shown.Red().Locate(FindLevelLine(shown, 55, 10)));
   }
 }
 
