@@ -1,6 +1,9 @@
 // What the user changed of generated edges survives every update, on the right edges.
 #include <gmock/gmock.h>
 
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <cmath>
 #include <set>
 
@@ -9,6 +12,7 @@
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
+#include "platform/geometry/kernel.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"
 #include "tests/preprocessing/breakouts.h"
@@ -101,9 +105,18 @@ TEST(Mapping, LinesThatAreChangedAgainTakeNoFurtherElements) {
   hub.factory->CreatePad(ExampleSketch(hub, 0).AddCircle(0, 0, 8), 20);
   hub.factory->CreatePad(ExampleSketch(hub, 8).AddRectangle(-20, -20, 20, 20), 4);
   hub.Update();
-  const PartTwice blocks(part, {20, 0, 0}), hubs(hub, {50, 0, 0});
+  // Where a pin gets a little thicker, its smooth edge is its outline for a short way. Another pin covers the
+  // middle of that edge.
+  const ExamplePart pin("Pin"), source("Source");
+  const TopoDS_Shape foot = BRepPrimAPI_MakeCylinder(8, 10).Shape(),
+                     shaft = BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(0, 0, 10), gp::DZ()), 8, 8.08, 10).Shape();
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  pin.factory->CreateImport(pin.body,
+                            vek::kernel::CreateBody(geometry, BRepAlgoAPI_Fuse(foot, shaft).Shape()));
+  pin.part->Update();
+  const PartTwice blocks(part, {20, 0, 0}), hubs(hub, {50, 0, 0}), pins(pin, {0, -24, 7});
   const DrawingFixture drawing;
-  for (const VekIPrdObject_var& root : {blocks.root, hubs.root}) {
+  for (const VekIPrdObject_var& root : {blocks.root, hubs.root, pins.root}) {
     const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), root, true);
     const auto changeAll = [&] {
       for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
