@@ -14,6 +14,7 @@
 #include "platform/products/structure.h"
 #include "platform/runtime/document_file.h"
 #include "platform/runtime/documents.h"
+#include "platform/runtime/new_file.h"
 
 namespace fs = std::filesystem;
 
@@ -32,9 +33,11 @@ static fs::path FindPlace(const std::string& folder) {
   return place;
 }
 
-// As SaveAll names them.
+// As SaveAll names them, and what is left of sheets whose program was killed as it mended them.
 static bool IsOfDrawing(const fs::path& file) {
   const std::string name = file.filename();
+  std::error_code error;
+  if (name.starts_with(std::string(kSheets) + vek::kTemporary)) return fs::is_regular_file(file, error);
   return IsDocumentFile(file) && (name == kSheets || name == kKeptProduct || std::isdigit(name[0]));
 }
 

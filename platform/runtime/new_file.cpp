@@ -41,7 +41,7 @@ NewFile::NewFile(const std::string& path) {
     return;
   }
   const mode_t rights = isThere ? old.st_mode & 0777 : 0666;
-  name_ = MakeUnderNewName(target_.string() + ".", [&](const char* name) {
+  name_ = MakeUnderNewName(target_.string() + kTemporary, [&](const char* name) {
     const int handle = open(name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, rights);
     if (handle < 0) return false;
     // The user's mask may have withheld some of the old rights.

@@ -12,6 +12,10 @@ namespace vek {
 // `errno` tells why.
 std::string MakeUnderNewName(const std::string& start, const std::function<bool(const char* name)>& make);
 
+// What a killed program leaves of a new file is called like that file, this and six letters. No user calls
+// his own files so.
+inline constexpr char kTemporary[] = ".tmp-";
+
 // A new file beside an old one, which stays as it is until the new one is complete: neither a full disk nor
 // an end of the program harms it.
 class NewFile {

@@ -27,6 +27,7 @@
 #include "platform/drafting/view_programming.h"
 #include "platform/math/transformations.h"
 #include "platform/runtime/documents.h"
+#include "platform/runtime/new_file.h"
 #include "tests/host/run.h"
 #include "tests/support/generated.h"
 #include "tests/support/paths.h"
@@ -236,6 +237,17 @@ TEST_F(DrawTest, ClearsAwayWhatKilledProgramsLeftOfADrawing) {
     left.insert(entry.path().filename());
   EXPECT_EQ(left, (std::set<std::string>{"new.drawing", "new.drawing.unfinished-living", "new.drawing.backup",
                                          "other.drawing.unfinished-killed"}));
+}
+
+TEST_F(DrawTest, ReplacesADrawingWhoseProgramWasKilledAsItMendedIt) {
+  const std::string kept = Path("kept.drawing");
+  ASSERT_EQ(Draw("-o " + kept).exitCode, 0);
+  const vek::NewFile left(kept + "/sheets");
+  ASSERT_TRUE(fs::exists(left.GetName()));
+  const Outcome run = Draw("-o " + kept);
+  EXPECT_EQ(run.exitCode, 0) << run.said;
+  fs::copy(kept + "/sheets", kept + "/sheets.backup");
+  EXPECT_EQ(Draw("-o " + kept).exitCode, 1) << "the user's own copy";
 }
 
 // Where folders can't be exchanged in one step.
