@@ -73,6 +73,30 @@ TEST_F(BuildScript, GoesOnOnlyWithWhatWasBuiltHere) {
   }
 }
 
+// Where nobody but the owner may write.
+TEST_F(BuildScript, LetsOthersUseWhatIsBuilt) {
+  SetCmake("exit 0");
+  const fs::path source = folder / "CMakeLists.txt", lock = folder / "build/release.lock";
+  std::ofstream(source) << "project";
+  const auto mayOthersDraw = [&] {
+    fs::permissions(lock, fs::perms::owner_read);
+    const Outcome run = RunWithoutPrivileges("'" + folder.string() + "/scripts/build' release draw");
+    fs::permissions(lock, fs::perms::owner_all);
+    return run.exitCode == 0;
+  };
+  const auto changeSource = [&](int seconds) {
+    fs::last_write_time(source, fs::file_time_type::clock::now() + std::chrono::seconds(seconds));
+  };
+  EXPECT_EQ(Build().exitCode, 0);
+  EXPECT_EQ(Run("build release plendor").exitCode, 0);
+  EXPECT_TRUE(mayOthersDraw());
+  changeSource(60);
+  EXPECT_FALSE(mayOthersDraw());
+  EXPECT_EQ(Run("build release plendor").exitCode, 0);
+  changeSource(-60);
+  EXPECT_FALSE(mayOthersDraw()) << "it was built before the change";
+}
+
 // Root may run just that: root's own build would be in the way of the user's.
 TEST_F(Scripts, SetupSaysWhatRootMustRun) {
   SetProgram("dpkg-query", "for name; do [ $name = cmake ] || echo \"|$name installed|\"; done");
