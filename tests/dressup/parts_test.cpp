@@ -747,6 +747,18 @@ TEST(DressUpOfParts, WhatWasTurnedAtOneGoHasOneAxis) {
   ExpectAxes(handle, FromTheFront(), {{{{0, 0}, {0, 55}}}});
 }
 
+// The short edges where the arms meet the back are nearly as far from the axis all along as turned ones.
+TEST(DressUpOfParts, PinsOnTheArmsOfAForkHaveAnAxisEach) {
+  ExamplePart fork("Fork");
+  fork.factory->CreatePad(ExampleSketch(fork, 0).AddRectangle(0, -10, 5, 10), 40);
+  for (const double height : {0, 35})
+    fork.factory->CreatePad(ExampleSketch(fork, height).AddRectangle(5, -2, 30, 2), 5);
+  fork.factory->CreatePad(ExampleSketch(fork, 5).AddCircle(27, 0, 1.5), 5);
+  fork.factory->CreatePad(ExampleSketch(fork, 35).AddCircle(27, 0, 1.5), -5);
+  fork.Update();
+  ExpectAxes(fork, FromTheFront(), {{{{27, 5}, {27, 10}}}, {{{27, 30}, {27, 35}}}});
+}
+
 TEST(DressUpOfParts, ATubeHasItsAxisWhereAPlatePartsIt) {
   ExamplePart part("Tube");
   part.factory->CreatePad(ExampleSketch(part, 0).AddCircle(0, 0, 10), 30);
