@@ -845,6 +845,23 @@ TEST(Mapping, ChangesStayWithTheirPartWhereLinesOfTwoMeet) {
   EXPECT_THAT(shown.Red(), ElementsAre(shown.At(onSecond)));
 }
 
+TEST(Mapping, ChangesStayWithOneHalfOfARing) {
+  ExamplePart half("Half disc");
+  half.factory->CreatePad(ExampleSketch(half, 0).AddCircle(0, 0, 20), 10);
+  half.factory->CreatePocket(ExampleSketch(half, 10).AddRectangle(-25, -25, 25, 0), 10);
+  half.Update();
+  const PartTwice halves(half);
+  VekProductServices::SetPosition(halves.second,
+                                  VekMathTransformation(VekPI, VekMathPoint(), VekMathDirection(0, 0, 1)));
+  const DrawingFixture drawing;
+  const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), halves.root);
+  const VekMathPoint onSecond(0, -20, 10);
+  ChangedView::Color(shown.At(onSecond), 255, 0, 0);
+  VekProductServices::Remove(halves.first);
+  shown.Update();
+  EXPECT_THAT(shown.Red(), ElementsAre(shown.At(onSecond)));
+}
+
 // The look of a whole product in one view: of the assembly first, then of one bolt, which is stronger there.
 static void ExpectLookOfProducts(int mode) {
   DrawingFixture drawing;
