@@ -14,6 +14,7 @@
 #include <GProp_GProps.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
 #include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
 
@@ -119,6 +120,25 @@ TEST(FacePieces, KeepHolesThatTouchTheirBorder) {
     ASSERT_EQ(pieces.size(), 1);
     EXPECT_EQ(pieces[0].NbChildren(), 2);
   }
+}
+
+// Where an edge all but lies in a wall, the section edge beside it may run on its wrong side.
+TEST(FacePieces, KeepTheFilmBesideAnEdgeInAWall) {
+  const gp_Pnt2d corners[] = {{0, 0}, {4, 0}, {2, 3}};
+  const auto connect = [&](int from, int to) {
+    const gp_Pnt2d &start = corners[from], &end = corners[to];
+    return BRepBuilderAPI_MakeEdge(gp_Pnt(start.X(), start.Y(), 0), gp_Pnt(end.X(), end.Y(), 0)).Edge();
+  };
+  std::vector<Arc> arcs;
+  for (int i = 0; i < 3; ++i) {
+    const int next = (i + 1) % 3;
+    arcs.push_back({connect(i, next), {0, i}, {0, next}, {corners[i]}});
+  }
+  const TopoDS_Edge section = connect(0, 1);
+  const gp_Pnt2d outside(2, -1e-4);
+  arcs.push_back({section, {0, 0}, {0, 1}, {corners[0], outside}, true});
+  arcs.push_back({TopoDS::Edge(section.Reversed()), {0, 1}, {0, 0}, {corners[1], outside}, true});
+  EXPECT_EQ(SplitAlong(arcs, BRepBuilderAPI_MakeFace(gp_Pln())).size(), 2);
 }
 
 // As on narrow flanks of threads.
