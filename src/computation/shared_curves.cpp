@@ -33,12 +33,13 @@ void SharedCurves::Add(VekPCurve& curve, const VekIDrawItem_var& item, const Vek
 }
 
 // An item names its cells within one body and one place: what another body adds would be looked for there,
-// and in equal parts even found, on another edge.
+// and in equal parts even found, on another edge. Lines of fillets name none, whatever runs on in them.
 void SharedCurves::AddProvenance(const Curve& shared, const VekDrwHLRBodyRecord& record,
                                  const EdgeProvenance& provenance) {
   const VekDrwHLRBodyRecord& source = *shared.source;
   const bool isSameBody = source.solid->RetrievedBody == record.solid->RetrievedBody;
-  if (source.owner == record.owner && (isSameBody || !source.HasProvenance()))
+  if (source.owner == record.owner && !source.Is(VekDrwHLRBodyRecord::kFillet) &&
+      (isSameBody || !source.HasProvenance()))
     provenance.AddTo(*shared.ofModel, record);
 }
 

@@ -1181,6 +1181,28 @@ TEST(Mapping, ChangesOfFilletLinesLast) {
   }
 }
 
+// One line stands for two fillets.
+TEST(Mapping, ChangesOfFilletLinesLastWhereTheyRunOn) {
+  ExamplePart part("Block");
+  for (const double left : {0, 20})
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(left, 0, left + 20, 20), 10 + left / 10);
+  part.Update();
+  part.factory->CreateFillet(
+      {VekPartServices::PickEdge(part.body, {10, 0, 10}), VekPartServices::PickEdge(part.body, {30, 0, 12})},
+      3);
+  part.Update();
+  const PartInProduct product(part);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  VekIGenerSpec_var(view)->SetFilletRepresentation(VekFilletSymbolic);
+  const ChangedView shown(view, product.root);
+  ASSERT_EQ(ListFilletLines(shown).Size(), 1);
+  ChangedView::Color(ListFilletLines(shown)[1], 255, 0, 0);
+  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), 1);
+}
+
 // Quick details and broken views cut the lines that are there already.
 TEST(Mapping, ChangesOfFilletLinesLastInQuickDetails) {
   const Bracket bracket;
