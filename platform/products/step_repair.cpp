@@ -3,6 +3,8 @@
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom2d_Line.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_Surface.hxx>
 #include <Interface_Static.hxx>
 #include <ShapeBuild_ReShape.hxx>
@@ -124,6 +126,28 @@ std::vector<TopoDS_Face> ListDoubtfulFaces(const TopoDS_Shape& shape) {
 
 // ---- Repair ----
 
+// Splines may have knots beyond both ends. Where an edge lies a little beside its face the kernel looks for
+// points out there, too, and writes past its own lists.
+void TakeOffOuterKnots(const TopoDS_Shape& shape) {
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+    double first = 0, last = 0;
+    const auto curve =
+        Handle(Geom_BSplineCurve)::DownCast(BRep_Tool::Curve(TopoDS::Edge(edge.Current()), first, last));
+    if (!curve.IsNull() && !curve->IsPeriodic() && curve->FirstUKnotIndex() > 1)
+      curve->Segment(curve->FirstParameter(), curve->LastParameter());
+  }
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
+    TopLoc_Location place;
+    const auto surface =
+        Handle(Geom_BSplineSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(face.Current()), place));
+    if (surface.IsNull() || surface->IsUPeriodic() || surface->IsVPeriodic()) continue;
+    if (surface->FirstUKnotIndex() == 1 && surface->FirstVKnotIndex() == 1) continue;
+    double u1, u2, v1, v2;
+    surface->Bounds(u1, u2, v1, v2);
+    surface->Segment(u1, u2, v1, v2);
+  }
+}
+
 // By this the kernel finds the cells again that names and colours belong to.
 Handle(Standard_Transient)
     MakeHistory(const TopoDS_Shape& shape, const char* settings, const Handle(ShapeBuild_ReShape) & changes,
@@ -190,6 +214,7 @@ class Repair : public kernel::ShapeFinisher {
  public:
   std::optional<TopoDS_Shape> Finish(const TopoDS_Shape& shape, const Request& request,
                                      Handle(Standard_Transient) & changes) const override {
+    TakeOffOuterKnots(shape);
     const std::vector<TopoDS_Face> doubtful = ListDoubtfulFaces(shape);
     if (doubtful.empty() && IsSoundSolid(shape)) return shape;
     for (const TopoDS_Face& face : doubtful) LayOutRoundFace(face);

@@ -9,7 +9,6 @@
 #include <Bnd_Box.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_BSplineCurve.hxx>
-#include <Geom_BSplineSurface.hxx>
 #include <Geom_Surface.hxx>
 #include <ShapeAnalysis_ShapeTolerance.hxx>
 #include <ShapeFix_Shape.hxx>
@@ -164,30 +163,7 @@ bool StandsTooFar(const TopoDS_Shape& solid) {
   return corner.More() && IsTooFar(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
 }
 
-// Splines may have knots beyond both ends. Where an edge or face begins out there, too, the kernel writes
-// past its own lists whenever it is asked for their pieces.
-void TakeOffOuterKnots(const TopoDS_Shape& solid) {
-  for (TopExp_Explorer edge(solid, TopAbs_EDGE); edge.More(); edge.Next()) {
-    double first = 0, last = 0;
-    const auto curve =
-        Handle(Geom_BSplineCurve)::DownCast(BRep_Tool::Curve(TopoDS::Edge(edge.Current()), first, last));
-    if (!curve.IsNull() && !curve->IsPeriodic() && curve->FirstUKnotIndex() > 1)
-      curve->Segment(curve->FirstParameter(), curve->LastParameter());
-  }
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
-    TopLoc_Location place;
-    const auto surface =
-        Handle(Geom_BSplineSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(face.Current()), place));
-    if (surface.IsNull() || surface->IsUPeriodic() || surface->IsVPeriodic()) continue;
-    if (surface->FirstUKnotIndex() == 1 && surface->FirstVKnotIndex() == 1) continue;
-    double u1, u2, v1, v2;
-    surface->Bounds(u1, u2, v1, v2);
-    surface->Segment(u1, u2, v1, v2);
-  }
-}
-
 Verdict JudgeSolid(const TopoDS_Shape& solid) {
-  TakeOffOuterKnots(solid);
   if (StandsTooFar(solid)) return {Verdict::kTooFar, {}};
   if (!IsInShape(solid)) return {Verdict::kDamaged, {}};
   if (!IsClosed(solid)) return Mend(solid);

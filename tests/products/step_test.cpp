@@ -25,9 +25,14 @@
 #include <Geom2d_Line.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Interface_Static.hxx>
 #include <STEPControl_Controller.hxx>
+#include <STEPControl_Writer.hxx>
+#include <TColStd_Array1OfInteger.hxx>
+#include <TColStd_Array1OfReal.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
@@ -295,6 +300,34 @@ TEST(ReadStep, SurfacesWithoutParametersAreDamage) {
   const std::size_t end = knob.find(parameters) + parameters.find("1.)") + 2;
   EXPECT_THAT(ReadError(WriteText(knob.insert(end, "E-12"))),
               HasSubstr("was left out: its shape is damaged"));
+}
+
+// The knots of its surface run on beyond both ends, where the kernel must not look.
+TEST(ReadStep, APipeMayMissItsEdgesByAHair) {
+  constexpr int kPieces = 5;  // a list of these fills its memory to the last byte
+  constexpr int kPoles = 2 * kPieces + 1;
+  TColgp_Array2OfPnt poles(1, kPoles, 1, 2);
+  for (int i = 1; i <= kPoles; ++i)
+    for (const int j : {1, 2}) {
+      const double angle = VekPI * (i - 1) / kPieces;
+      poles(i, j) = gp_Pnt(10 * std::cos(angle), 10 * std::sin(angle), 5 * j);
+    }
+  TColStd_Array1OfReal around(0, kPieces + 2), along(0, 1);
+  for (TColStd_Array1OfReal* knots : {&around, &along})
+    for (int i = 0; i <= knots->Upper(); ++i) knots->SetValue(i, i);
+  TColStd_Array1OfInteger timesAround(0, kPieces + 2), timesAlong(0, 1);
+  timesAround.Init(2);
+  timesAround(0) = timesAround(kPieces + 2) = 1;
+  timesAlong.Init(2);
+  const Handle(Geom_BSplineSurface) pipe =
+      new Geom_BSplineSurface(poles, around, along, timesAround, timesAlong, 2, 1);
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(pipe, Precision::Confusion());
+  pipe->SetPole(1, 1, gp_Pnt(10.01, 0, 5));
+  STEPControl_Writer writer;
+  writer.Transfer(face, STEPControl_AsIs);
+  const std::string path = testing::TempDir() + "turned.step";
+  writer.Write(path.c_str());
+  EXPECT_THAT(ReadError(path), HasSubstr("holds no solid, only surfaces or curves."));
 }
 
 TEST(ReadStep, LostRecordsAreTold) {
