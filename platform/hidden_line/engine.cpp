@@ -317,12 +317,6 @@ struct Engine::Scene {
                        [&](const Range& range) { return range.first <= from && to <= range.second; });
   }
 
-  // Drawn only when somebody asks for smooth edges.
-  static bool IsFaint(const Aspect& aspect, const Arc& arc) {
-    const int edge = aspect.GetLines()[arc.line].edge;
-    return edge >= 0 && aspect.GetShape().GetEdges()[edge].isSmooth && !arc.isOutline;
-  }
-
   // Where the arc runs under nearer lines, as closely as edges lie on their faces. So do the turns of a
   // thread that is seen along it: they peep out here and there by less than anybody sees, but thousands of
   // times.
@@ -351,7 +345,6 @@ struct Engine::Scene {
                       std::vector<Range>& ranges) const {
     const Aspect &aspect = *instances[instance].aspect, &other = *instances[before.instance].aspect;
     const Arc& contour = other.GetArcs()[before.arc];
-    if (IsFaint(other, contour) && !IsFaint(aspect, arc)) return;
     const Line &line = aspect.GetLines()[arc.line], &otherLine = other.GetLines()[contour.line];
     const double apart = std::min(line.tolerance + otherLine.tolerance, kWidestGap);
     if (apart <= kSweptTolerance) return;
