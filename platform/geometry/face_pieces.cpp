@@ -1,12 +1,12 @@
 #include "platform/geometry/face_pieces.h"
 
 #include <BRep_Builder.hxx>
-#include <Bnd_Box2d.hxx>
 #include <Standard_Failure.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <map>
+#include <unordered_map>
 
 #include "platform/geometry/kernel.h"
 #include "platform/math/polygons.h"
@@ -14,14 +14,6 @@
 namespace vek::geometry {
 
 namespace {
-
-// A film beside an edge that all but lies in a wall. Its sides may cross, so that its area tells nothing.
-bool IsSliver(const Outline& outline) {
-  constexpr double kThin = 1e-3;
-  Bnd_Box2d box;
-  for (const gp_Pnt2d& point : outline) box.Add(point);
-  return std::abs(VekGetArea(kernel::FromKernel(outline))) < kThin * box.SquareExtent();
-}
 
 // Holes may touch the border of their piece in corners, which say nothing then: most sides tell.
 bool LiesWithin(const Outline& hole, const Outline& piece) {
@@ -50,16 +42,15 @@ class Rings {
     const BRep_Builder builder;
     std::vector<std::pair<const Ring*, TopoDS_Face>> pieces;
     for (const Ring& ring : all_) {
-      if (ring.isHole) continue;
+      if (IsHole(ring)) continue;
       pieces.emplace_back(&ring, TopoDS::Face(face.EmptyCopied()));
       builder.Add(pieces.back().second, ring.wire);
     }
     std::ranges::sort(pieces, {}, [](const auto& piece) { return piece.first->area; });
     for (const Ring& hole : all_) {
-      if (!hole.isHole) continue;
-      const double least = (1 + 1e-9) * -hole.area;  // than that of the piece that fills it
+      if (!IsHole(hole)) continue;
       const auto around = std::ranges::find_if(pieces, [&](const auto& piece) {
-        return piece.first->area > least && LiesWithin(hole.outline, piece.first->outline);
+        return IsLarger(piece.first->area, hole) && LiesWithin(hole.outline, piece.first->outline);
       });
       if (around == pieces.end()) throw Standard_Failure("A hole lies in no piece of its face.");
       builder.Add(around->second, hole.wire);
@@ -74,23 +65,35 @@ class Rings {
     TopoDS_Wire wire;
     Outline outline;
     double area = 0;
-    bool isHole = false;
+    std::vector<const void*> sections;
   };
+
+  static bool IsLarger(double area, const Ring& ring) { return area > (1 + 1e-9) * std::abs(ring.area); }
+  // On the other side of a cut, a hole has the piece that fills it. Where a wall all but touches the border
+  // of the face, it may run beside it, and turn the film that it cuts off inside out: that has the rest
+  // there.
+  bool IsHole(const Ring& ring) const {
+    return ring.area < 0 && std::ranges::none_of(ring.sections, [&](const void* section) {
+             return IsLarger(largestBeside_.at(section), ring);
+           });
+  }
 
   Ring Walk(std::size_t start) {
     const BRep_Builder builder;
     Ring ring;
-    bool isCut = false;
     builder.MakeWire(ring.wire);
     for (std::size_t next = start; !isUsed_[next]; next = FindNext(arcs_[next])) {
       isUsed_[next] = true;
-      isCut = isCut || arcs_[next].isSection;
+      if (arcs_[next].isSection) ring.sections.push_back(arcs_[next].edge.TShape().get());
       builder.Add(ring.wire, arcs_[next].edge);
       ring.outline.insert(ring.outline.end(), arcs_[next].line.begin(), arcs_[next].line.end());
     }
     ring.wire.Closed(true);
     ring.area = VekGetArea(kernel::FromKernel(ring.outline));
-    ring.isHole = ring.area < 0 && !(isCut && IsSliver(ring.outline));
+    for (const void* section : ring.sections) {
+      double& largest = largestBeside_[section];
+      largest = std::max(largest, std::abs(ring.area));
+    }
     return ring;
   }
   std::size_t FindNext(const Arc& arc) const {
@@ -110,6 +113,7 @@ class Rings {
   std::vector<bool> isUsed_;
   std::multimap<Arc::Place, std::size_t> starts_;
   std::vector<Ring> all_;
+  std::unordered_map<const void*, double> largestBeside_;  // the area of a ring, by section edges
 };
 
 }  // namespace

@@ -1,4 +1,5 @@
 // Solids that are cut along the walls of a tool, without the kernel's help.
+
 #include <gtest/gtest.h>
 
 #include <BRepAdaptor_Curve.hxx>
@@ -90,6 +91,10 @@ TEST(WallSplitter, LeavesSoundSolidsOnBothSides) {
     }
 }
 
+static TopoDS_Edge MakeEdge(const gp_Pnt2d& from, const gp_Pnt2d& to) {
+  return BRepBuilderAPI_MakeEdge(gp_Pnt(from.X(), from.Y(), 0), gp_Pnt(to.X(), to.Y(), 0));
+}
+
 // A letter that ends at the rim of its face has a corner there.
 TEST(FacePieces, KeepHolesThatTouchTheirBorder) {
   const Outline square = {{0, 0}, {4, 0}, {4, 4}, {0, 4}};
@@ -108,10 +113,7 @@ TEST(FacePieces, KeepHolesThatTouchTheirBorder) {
       const int count = static_cast<int>(corners.size());
       for (int i = 0; i < count; ++i) {
         const gp_Pnt2d &from = corners[i], &to = corners[(i + 1) % count];
-        arcs.push_back({BRepBuilderAPI_MakeEdge(gp_Pnt(from.X(), from.Y(), 0), gp_Pnt(to.X(), to.Y(), 0)),
-                        {kind, i},
-                        {kind, (i + 1) % count},
-                        {from}});
+        arcs.push_back({MakeEdge(from, to), {kind, i}, {kind, (i + 1) % count}, {from}});
       }
     };
     addRing(0, square);
@@ -122,23 +124,30 @@ TEST(FacePieces, KeepHolesThatTouchTheirBorder) {
   }
 }
 
-// Where an edge all but lies in a wall, the section edge beside it may run on its wrong side.
-TEST(FacePieces, KeepTheFilmBesideAnEdgeInAWall) {
-  const gp_Pnt2d corners[] = {{0, 0}, {4, 0}, {2, 3}};
-  const auto connect = [&](int from, int to) {
-    const gp_Pnt2d &start = corners[from], &end = corners[to];
-    return BRepBuilderAPI_MakeEdge(gp_Pnt(start.X(), start.Y(), 0), gp_Pnt(end.X(), end.Y(), 0)).Edge();
-  };
-  std::vector<Arc> arcs;
-  for (int i = 0; i < 3; ++i) {
-    const int next = (i + 1) % 3;
-    arcs.push_back({connect(i, next), {0, i}, {0, next}, {corners[i]}});
+// A wall that all but touches the border may run beside the face: what it cuts off there is inside out.
+TEST(FacePieces, KeepWhatAWayRunsAround) {
+  const struct {
+    const char* name;
+    Outline border;
+    int from, to;  // corners between which the wall runs
+    gp_Pnt2d beside;
+  } cases[] = {{"a film along an edge", {{0, 0}, {4, 0}, {2, 3}}, 0, 1, {2, -1e-4}},
+               {"a corner", {{0, 0}, {4, 0}, {4, 3.9}, {4, 4}, {3.9, 4}, {0, 4}}, 2, 4, {4.1, 4.1}}};
+  for (const auto& [name, border, from, to, beside] : cases) {
+    SCOPED_TRACE(name);
+    const int count = static_cast<int>(border.size());
+    std::vector<Arc> arcs;
+    for (int i = 0; i < count; ++i) {
+      const int next = (i + 1) % count;
+      arcs.push_back({MakeEdge(border[i], border[next]), {0, i}, {0, next}, {border[i]}});
+    }
+    const TopoDS_Edge way = MakeEdge(border[from], border[to]);
+    arcs.push_back({way, {0, from}, {0, to}, {border[from], beside}, true});
+    arcs.push_back({TopoDS::Edge(way.Reversed()), {0, to}, {0, from}, {border[to], beside}, true});
+    const std::vector<TopoDS_Face> pieces = SplitAlong(arcs, BRepBuilderAPI_MakeFace(gp_Pln()));
+    ASSERT_EQ(pieces.size(), 2);
+    for (const TopoDS_Face& piece : pieces) EXPECT_EQ(piece.NbChildren(), 1);
   }
-  const TopoDS_Edge section = connect(0, 1);
-  const gp_Pnt2d outside(2, -1e-4);
-  arcs.push_back({section, {0, 0}, {0, 1}, {corners[0], outside}, true});
-  arcs.push_back({TopoDS::Edge(section.Reversed()), {0, 1}, {0, 0}, {corners[1], outside}, true});
-  EXPECT_EQ(SplitAlong(arcs, BRepBuilderAPI_MakeFace(gp_Pln())).size(), 2);
 }
 
 // As on narrow flanks of threads.
