@@ -14,7 +14,6 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <functional>
-#include <numeric>
 #include <vector>
 
 #include "platform/geometry/tool_reach.h"
@@ -118,10 +117,10 @@ class Pieces {
 
 class NearbyBoolean {
  public:
-  // `sag`: of the mesh that splits the object along the plane walls of the tool. Without one, the kernel
-  // splits it.
-  NearbyBoolean(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool, double sag = 0)
-      : operation_(operation), object_(object), tool_(tool), sag_(sag), atWalls_(sag > 0) {}
+  // `mesh`: splits the object along the plane walls of the tool. Without one, the kernel splits it.
+  NearbyBoolean(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
+                const SplittingMesh& mesh = {0})
+      : operation_(operation), object_(object), tool_(tool), mesh_(mesh), atWalls_(mesh.sag > 0) {}
 
   std::optional<Outcome> Run() {
     if (!FindNearFaces() || !Split()) return std::nullopt;
@@ -154,7 +153,7 @@ class NearbyBoolean {
 
   bool Split() {
     if (atWalls_ && !near_.empty()) {
-      split_ = SplitAtWalls(near_, cutter_, sag_);
+      split_ = SplitAtWalls(near_, cutter_, mesh_);
     } else if (!near_.empty()) {
       TopTools_ListOfShape shapes;
       shapes.Append(Gather(isSwapped_ ? cutter_ : near_));
@@ -324,7 +323,7 @@ class NearbyBoolean {
 
   Operation operation_;
   TopoDS_Shape object_, tool_;
-  double sag_;
+  SplittingMesh mesh_;
   bool atWalls_;
   bool isSwapped_ = false;  // the tool is the larger one
   Faces body_, cutter_, near_;
@@ -345,34 +344,33 @@ std::optional<Outcome> CombineNearby(Operation operation, const TopoDS_Shape& ob
   }
 }
 
+// `walls`: the tool as it cuts, and what became of those that it had.
 static std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_Shape& object,
-                                             const TopoDS_Shape& tool, double sag) {
-  try {
-    return NearbyBoolean(operation, object, tool, sag).Run();
-  } catch (const Standard_Failure&) {
-    return std::nullopt;
+                                             const Outcome& walls) {
+  constexpr SplittingMesh kMeshes[] = {{1e-3}, {2e-4}, {1e-3, true}};  // sags of its size
+  Bnd_Box box;
+  BRepBndLib::Add(object, box);
+  VolumeCheck check(operation, object, walls.shape, true);
+  for (SplittingMesh mesh : kMeshes) {
+    mesh.sag *= std::sqrt(box.SquareExtent());
+    try {
+      const std::optional<Outcome> outcome = NearbyBoolean(operation, object, walls.shape, mesh).Run();
+      if (!outcome || !check.IsRight(outcome->shape)) continue;
+      walls.history->Merge(outcome->history);
+      return Outcome{outcome->shape, walls.history};
+    } catch (const Standard_Failure&) {
+    }
   }
+  return std::nullopt;
 }
 
 std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_Shape& object,
                                       const TopoDS_Shape& tool) {
-  constexpr double kCoarse = 1e-3, kFine = 2e-4;  // of its size
+  if (HasPlaneWalls(tool))
+    return CombineAtWalls(operation, object, ClearWalls(tool, object, operation == Operation::Cut));
   // What both have in common may be asked either way round.
-  if (!HasPlaneWalls(tool))
-    return operation == Operation::Common && HasPlaneWalls(object) ? CombineAtWalls(operation, tool, object)
-                                                                   : std::nullopt;
-  Bnd_Box box;
-  BRepBndLib::Add(object, box);
-  const Outcome walls = ClearWalls(tool, object, operation == Operation::Cut);
-  VolumeCheck check(operation, object, tool, true);
-  for (const double share : {kCoarse, kFine}) {
-    const std::optional<Outcome> outcome =
-        CombineAtWalls(operation, object, walls.shape, share * std::sqrt(box.SquareExtent()));
-    if (!outcome || !check.IsRight(outcome->shape)) continue;
-    walls.history->Merge(outcome->history);
-    return Outcome{outcome->shape, walls.history};
-  }
-  return std::nullopt;
+  return operation == Operation::Common && HasPlaneWalls(object) ? CombineAtWalls(operation, tool, object)
+                                                                 : std::nullopt;
 }
 
 }  // namespace vek::geometry

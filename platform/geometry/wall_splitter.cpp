@@ -18,6 +18,7 @@
 #include "platform/geometry/face_pieces.h"
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/section_edge.h"
+#include "platform/geometry/sieve_mesh.h"
 #include "platform/math/polygons.h"
 
 namespace vek::geometry {
@@ -164,6 +165,15 @@ struct MeshFace {
   std::map<Chord, std::pair<int, int>> onBorder;  // the border, and the chord in its line
 };
 
+// Coarse ones within borders as fine as asked: the ways that they lead are made exact later on.
+void MeshTwistedFaces(const TopoDS_Shape& solid, double sag) {
+  constexpr double kCoarse = 10, kAngle = 0.5;
+  for (TopExp_Explorer each(solid, TopAbs_FACE); each.More(); each.Next())
+    if (const TopoDS_Face face = TopoDS::Face(each.Current());
+        BRepAdaptor_Surface(face, false).GetType() > GeomAbs_Torus)
+      MeshSieve(face, kCoarse * sag, kAngle);
+}
+
 // A section edge, in a face and in a wall.
 struct SectionArc {
   TopoDS_Edge edge;
@@ -174,9 +184,10 @@ struct SectionArc {
 
 class WallSplitter {
  public:
-  WallSplitter(const std::vector<TopoDS_Face>& solid, const std::vector<TopoDS_Face>& walls, double sag) {
+  WallSplitter(const std::vector<TopoDS_Face>& solid, const std::vector<TopoDS_Face>& walls,
+               const SplittingMesh& mesh) {
     for (const TopoDS_Face& wall : walls) AddWall(wall);
-    AddFaces(solid, sag);
+    AddFaces(solid, mesh);
   }
 
   Handle(BRepTools_History) Run() {
@@ -215,13 +226,14 @@ class WallSplitter {
   }
 
   // The mesh is that of a copy: the solid may have one already, for pictures.
-  void AddFaces(const std::vector<TopoDS_Face>& solid, double sag) {
+  void AddFaces(const std::vector<TopoDS_Face>& solid, const SplittingMesh& mesh) {
     const BRep_Builder builder;
     TopoDS_Compound all;
     builder.MakeCompound(all);
     for (const TopoDS_Face& face : solid) builder.Add(all, face.Oriented(TopAbs_FORWARD));
     const TopoDS_Shape copy = BRepBuilderAPI_Copy(all, false, false).Shape();
-    kernel::Mesh(copy, sag);
+    kernel::Mesh(copy, mesh.sag);
+    if (mesh.isOurs) MeshTwistedFaces(copy, mesh.sag);
     TopExp_Explorer meshed(copy, TopAbs_FACE);
     for (const TopoDS_Face& face : solid) {
       AddFace(TopoDS::Face(face.Oriented(TopAbs_FORWARD)), TopoDS::Face(meshed.Current()));
@@ -578,9 +590,9 @@ class WallSplitter {
 
 }  // namespace
 
-Handle(BRepTools_History)
-    SplitAtWalls(const std::vector<TopoDS_Face>& solid, const std::vector<TopoDS_Face>& walls, double sag) {
-  return WallSplitter(solid, walls, sag).Run();
+Handle(BRepTools_History) SplitAtWalls(const std::vector<TopoDS_Face>& solid,
+                                       const std::vector<TopoDS_Face>& walls, const SplittingMesh& mesh) {
+  return WallSplitter(solid, walls, mesh).Run();
 }
 
 }  // namespace vek::geometry

@@ -12,10 +12,17 @@
 
 namespace vek::geometry {
 
-// What became of the faces and their edges. The mesh is as fine as `sag`: what it misses is not cut. Throws a
-// Standard_Failure when a wall is not plane, or faces and walls don't fit. No edge of the solid may lie in a
-// wall (`ClearWalls`).
-Handle(BRepTools_History)
-    SplitAtWalls(const std::vector<TopoDS_Face>& solid, const std::vector<TopoDS_Face>& walls, double sag);
+// What it misses is not cut.
+struct SplittingMesh {
+  double sag;
+  // On faces that turn round and round, triangles of the kernel may lead right across the middle. Those of
+  // our own mesh don't, but take longer.
+  bool isOurs = false;
+};
+
+// What became of the faces and their edges. Throws a Standard_Failure when a wall is not plane, or faces and
+// walls don't fit. No edge of the solid may lie in a wall (`ClearWalls`).
+Handle(BRepTools_History) SplitAtWalls(const std::vector<TopoDS_Face>& solid,
+                                       const std::vector<TopoDS_Face>& walls, const SplittingMesh& mesh);
 
 }  // namespace vek::geometry

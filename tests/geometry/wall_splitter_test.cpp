@@ -1,4 +1,5 @@
 // Solids that are cut along the walls of a tool, without the kernel's help.
+#include "platform/geometry/wall_splitter.h"
 
 #include <gtest/gtest.h>
 
@@ -89,6 +90,30 @@ TEST(WallSplitter, LeavesSoundSolidsOnBothSides) {
         EXPECT_EQ(CountLeft(tool, outcome) + CountLeft(solid, outcome), faces.Extent());
       }
     }
+}
+
+// For threads on which the kernel's meshes lead astray.
+TEST(WallSplitter, FindsTheSameWaysOnMeshesOfOurOwn) {
+  const auto listFaces = [](const TopoDS_Shape& solid) {
+    std::vector<TopoDS_Face> faces;
+    for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+      faces.push_back(TopoDS::Face(face.Current()));
+    return faces;
+  };
+  const std::vector<TopoDS_Face> bar = listFaces(TwistedBar(2)),
+                                 walls = listFaces(
+                                     BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, -50), gp_Pnt(50, 1.7, 50)).Shape());
+  const auto measureWays = [&](bool isOurs) {
+    const Handle(BRepTools_History) history = SplitAtWalls(bar, walls, {0.2, isOurs});
+    double length = 0;
+    for (const TopoDS_Face& face : bar)
+      for (const TopoDS_Shape& way : history->Generated(face))
+        length += GCPnts_AbscissaPoint::Length(BRepAdaptor_Curve(TopoDS::Edge(way)));
+    return length;
+  };
+  const double length = measureWays(false);
+  EXPECT_GT(length, 30);
+  EXPECT_NEAR(measureWays(true), length, 1e-3);
 }
 
 static TopoDS_Edge MakeEdge(const gp_Pnt2d& from, const gp_Pnt2d& to) {
