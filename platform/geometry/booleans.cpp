@@ -269,9 +269,15 @@ static std::optional<Outcome> BuildWithinBox(const TopoDS_Shape& solid, const To
   const TopoDS_Shape box = BRepPrimAPI_MakeBox(around.CornerMin(), around.CornerMax()).Shape();
   const std::optional<Outcome> within = CombineAtWalls(Operation::Common, solid, box);
   if (!within || within->shape.IsNull()) return within;
-  const Outcome outcome = Build(Operation::Common, within->shape, tool);
-  within->history->Merge(outcome.history);
-  return Outcome{outcome.shape, within->history};
+  std::optional<Outcome> outcome;
+  try {
+    outcome = Build(Operation::Common, within->shape, tool);
+  } catch (const Standard_Failure&) {
+    outcome = CombineAtRoundWall(within->shape, tool);
+    if (!outcome) throw;
+  }
+  within->history->Merge(outcome->history);
+  return Outcome{outcome->shape, within->history};
 }
 
 // Without the kernel, as far as the tool allows it.

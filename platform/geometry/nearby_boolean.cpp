@@ -1,9 +1,14 @@
 #include "platform/geometry/nearby_boolean.h"
 
 #include <BOPTools_AlgoTools3D.hxx>
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <IntTools_Context.hxx>
@@ -14,6 +19,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <functional>
+#include <numbers>
 #include <vector>
 
 #include "platform/geometry/tool_reach.h"
@@ -371,6 +377,36 @@ std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_Shape& o
   // What both have in common may be asked either way round.
   return operation == Operation::Common && HasPlaneWalls(object) ? CombineAtWalls(operation, tool, object)
                                                                  : std::nullopt;
+}
+
+// The face around a cylinder with straight ends; null for other solids.
+static TopoDS_Face FindRoundWall(const TopoDS_Shape& solid) {
+  const Faces faces = ListFaces(solid);
+  for (TopExp_Explorer edge(solid, TopAbs_EDGE); edge.More(); edge.Next())
+    if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Circle) return {};
+  const auto wall = std::ranges::find_if(faces, [](const TopoDS_Face& face) {
+    return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Cylinder;
+  });
+  return faces.size() == 3 && wall != faces.end() ? *wall : TopoDS_Face();
+}
+
+// So many walls are too narrow to be moved: their corners would pass each other.
+std::optional<Outcome> CombineAtRoundWall(const TopoDS_Shape& object, const TopoDS_Shape& cylinder) {
+  constexpr int kSides = 128;
+  const TopoDS_Face round = FindRoundWall(cylinder);
+  if (round.IsNull()) return std::nullopt;
+  const BRepAdaptor_Surface surface(round);
+  const double start = surface.FirstVParameter(), end = surface.LastVParameter();
+  BRepBuilderAPI_MakePolygon outline;
+  for (int side = 0; side < kSides; ++side)
+    outline.Add(surface.Value(2 * std::numbers::pi * (side + 0.3) / kSides, start));  // seams lie at 0
+  outline.Close();
+  BRepPrimAPI_MakePrism prism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(),
+                              gp_Vec(surface.Value(0, start), surface.Value(0, end)));
+  const Outcome walls{prism.Shape(), new BRepTools_History};
+  for (TopExp_Explorer edge(outline.Wire(), TopAbs_EDGE); edge.More(); edge.Next())
+    walls.history->AddModified(round, prism.Generated(edge.Current()).First());
+  return CombineAtWalls(Operation::Common, object, walls);
 }
 
 }  // namespace vek::geometry

@@ -20,4 +20,8 @@ std::optional<Outcome> CombineNearby(Operation operation, const TopoDS_Shape& ob
 std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_Shape& object,
                                       const TopoDS_Shape& tool);
 
+// What such a solid has in common with a cylinder, or all but: with a prism of so many sides that it looks
+// round. They all come from the cylinder's face. Nothing for other tools.
+std::optional<Outcome> CombineAtRoundWall(const TopoDS_Shape& object, const TopoDS_Shape& cylinder);
+
 }  // namespace vek::geometry

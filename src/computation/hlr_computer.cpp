@@ -15,6 +15,7 @@
 #include "platform/drafting/sheets.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/documents.h"
+#include "platform/sketch/curves.h"
 #include "platform/styles/standards.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
@@ -171,7 +172,7 @@ void VekDrwHLRComputer::ComputePasses() {
     Project();
     LinePieces lines(view_, plane_, items_, *cutAreas_);
     MoveKinks(std::exchange(borderLines_, {}), lines, VekGetScaleOnPaper(view_));
-    for (const std::vector<int>& borders : std::exchange(bordersOfMeshes_, {}))
+    for (const std::vector<int>& borders : std::exchange(chordsOfBodies_, {}))
       if (request_.detail->region.IsCircle())
         DrawBorderOnce(SeeFrom(request_.plane, request_.detail->region), borders, lines);
     if (steps_) steps_->Draw(lines, *edgeDressup_);
@@ -242,7 +243,7 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
   if (record.IsThread() && !threads_->BeginBody(record)) return;
 
   const bool isMesh = !record.solid->Body && record.solid->PolyBody;
-  std::vector<int> bordersOfMesh;
+  std::vector<int> chords;  // that end a detail
   if (isMesh) meshOutlines_->BeginBody(record.solid->PolyBody->GetPolyBody(), record.placement);
   meshedFaces_.emplace(record);
   do {
@@ -261,13 +262,15 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
       items_.push_back(item);
       edgeDressup_->Dress(record, *item);
       if (isMesh && MovesNoLines()) meshedFaces_->AddLine(item, *browser_, *SharedOutlines::Of(view_));
-      if (isMesh && edgeDressup_->IsBorderOfDetail()) bordersOfMesh.push_back(position);
+      // Round ones that the modeler could not cut have many plane sides.
+      const bool isChord = isMesh || IDMLine2D_var(item);
+      if (isChord && edgeDressup_->IsBorderOfDetail()) chords.push_back(position);
       if (record.Is(Record::kFillet) && !FinishFilletLine(record, browser_->Get3DEdge(), item, feature_))
         RemoveItem(item);
     } while (browser_->NextEdge());
   } while (browser_->NextEdgeGroup());
   if (record.IsThread()) threads_->EndBody();
-  if (!bordersOfMesh.empty()) bordersOfMeshes_.push_back(std::move(bordersOfMesh));
+  if (!chords.empty()) chordsOfBodies_.push_back(std::move(chords));
 }
 
 // Else it would stay with the drawing for ever: it goes along with the last curve that stands on it.
@@ -289,7 +292,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   threads_.reset();
   items_.clear();
   borderLines_.clear();
-  bordersOfMeshes_.clear();
+  chordsOfBodies_.clear();
   steps_.reset();
   records_.clear();
   undrawn_.clear();

@@ -85,8 +85,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   bool mergesEdges_ = true, isExact_ = true;
 
   std::vector<VekIDrawItem_var> items_;
-  std::vector<int> borderLines_;                   // positions of this pass's in `items_`
-  std::vector<std::vector<int>> bordersOfMeshes_;  // likewise, of a detail; those of each body
+  std::vector<int> borderLines_;                  // positions of this pass's in `items_`
+  std::vector<std::vector<int>> chordsOfBodies_;  // likewise, of a round detail; those of each body
   bool hasBorders_ = false;
 
   // ---- The steps

@@ -202,19 +202,18 @@ TEST(SectionEdges, GoStraightOnWhereAMeshLeadsBackAndForth) {
 
 // As details are cut.
 TEST(WallSplitter, MakesWayForRoundTools) {
-  constexpr int kSides = 90;
-  constexpr double kRadius = 3;
-  std::vector<gp_Pnt> corners;
-  for (int i = 0; i < kSides; ++i) {
-    const double angle = 2 * std::numbers::pi * i / kSides;
-    corners.emplace_back(3 + kRadius * std::cos(angle), -20, 8 + kRadius * std::sin(angle));
-  }
-  const TopoDS_Shape bar = TwistedBar(2), allButRound = Prism(corners, {0, 40, 0}),
-                     round = BRepPrimAPI_MakeCylinder(gp_Ax2({3, -20, 8}, gp::DY()), kRadius, 40).Shape();
+  const TopoDS_Shape bar = TwistedBar(2),
+                     round = BRepPrimAPI_MakeCylinder(gp_Ax2({3, -20, 8}, gp::DY()), 3, 40).Shape();
   const Outcome cut = CombineShapes(Operation::Common, round, bar);
-  const auto like = CombineAtWalls(Operation::Common, bar, allButRound);
-  ASSERT_TRUE(like);
-  const double volume = MeasureVolume(like->shape);
+  const auto allButRound = CombineAtRoundWall(bar, round);
+  ASSERT_TRUE(allButRound);
+  const double volume = MeasureVolume(allButRound->shape);
   EXPECT_NEAR(MeasureVolume(cut.shape), volume, 5e-3 * volume);
-  EXPECT_GT(CountLeft(round, cut), 0);
+  for (const Outcome& outcome : {cut, *allButRound}) {
+    TopTools_IndexedMapOfShape faces;
+    TopExp::MapShapes(outcome.shape, TopAbs_FACE, faces);
+    EXPECT_GT(CountLeft(round, outcome), 0);
+    EXPECT_EQ(CountLeft(round, outcome) + CountLeft(bar, outcome), faces.Extent());
+  }
+  EXPECT_FALSE(CombineAtRoundWall(bar, BRepPrimAPI_MakeBox(9, 9, 9).Shape()));
 }
