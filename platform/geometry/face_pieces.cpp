@@ -2,6 +2,7 @@
 
 #include <BRep_Builder.hxx>
 #include <Standard_Failure.hxx>
+#include <Standard_NoSuchObject.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
@@ -73,9 +74,8 @@ class Rings {
   // of the face, it may run beside it, and turn the film that it cuts off inside out: that has the rest
   // there.
   bool IsHole(const Ring& ring) const {
-    return ring.area < 0 && std::ranges::none_of(ring.sections, [&](const void* section) {
-             return IsLarger(largestBeside_.at(section), ring);
-           });
+    const auto hasRest = [&](const void* section) { return IsLarger(largestBeside_.at(section), ring); };
+    return ring.area < 0 && std::ranges::none_of(ring.sections, hasRest);
   }
 
   Ring Walk(std::size_t start) {
@@ -105,7 +105,7 @@ class Rings {
                              other.edge.Orientation() != arc.edge.Orientation();
       if (!turnsBack && (next == arcs_.size() || other.isSection)) next = start->second;
     }
-    if (next == arcs_.size()) throw Standard_Failure("The border of a piece has an end.");
+    if (next == arcs_.size()) throw Standard_NoSuchObject("The border of a piece has an end.");
     return next;
   }
 

@@ -24,7 +24,8 @@ struct Arc {
 };
 
 // `arcs`: all of the old border, and each section edge both ways. Where they meet a section edge, pieces end
-// at it. Throws a Standard_Failure where they don't close.
+// at it. Throws a Standard_Failure where they don't close; a Standard_NoSuchObject when an arc leads to
+// none.
 std::vector<TopoDS_Face> SplitAlong(const std::vector<Arc>& arcs, const TopoDS_Face& face);
 
 }  // namespace vek::geometry

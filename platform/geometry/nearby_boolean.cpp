@@ -12,6 +12,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <IntTools_Context.hxx>
+#include <Standard_NoSuchObject.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
@@ -357,13 +358,17 @@ static std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_S
   Bnd_Box box;
   BRepBndLib::Add(object, box);
   VolumeCheck check(operation, object, walls.shape, true);
+  bool isOpen = false;  // a cut ends at an edge, and does not go on beside it: no better mesh helps
   for (SplittingMesh mesh : kMeshes) {
+    if (mesh.isOurs && isOpen) break;
     mesh.sag *= std::sqrt(box.SquareExtent());
     try {
       const std::optional<Outcome> outcome = NearbyBoolean(operation, object, walls.shape, mesh).Run();
       if (!outcome || !check.IsRight(outcome->shape)) continue;
       walls.history->Merge(outcome->history);
       return Outcome{outcome->shape, walls.history};
+    } catch (const Standard_NoSuchObject&) {
+      isOpen = true;
     } catch (const Standard_Failure&) {
     }
   }
