@@ -4,6 +4,7 @@
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <array>
 #include <cmath>
 #include <set>
 
@@ -592,6 +593,19 @@ TEST(Mapping, ChangesOfAWholeLineForgetThePieceThatWasChangedBefore) {
   }
 }
 
+// What lies behind a cut along these corners of the top view.
+static VekIView_var AddSection(const DrawingFixture& drawing,
+                               const std::vector<std::array<double, 2>>& corners, int unfolding = 0) {
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekIView_var view = drawing.AddView(100, 100, "View", front);
+  const VekISketch_var profile = NewProfile(drawing.document);
+  for (std::size_t i = 1; i < corners.size(); ++i)
+    VekI2DWFFactory_var(profile)->CreateLine(corners[i - 1].data(), corners[i].data());
+  VekIGenerSpec_var(view)->CreateSection(profile, unfolding, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0,
+                                         nullptr, nullptr);
+  return view;
+}
+
 // A hole parts a cut face that the user hid; he shows one half again.
 TEST(Mapping, ChangesOfOneHalfOfACutFaceLeaveTheOtherAlone) {
   ExamplePart plate("Plate");
@@ -599,13 +613,7 @@ TEST(Mapping, ChangesOfOneHalfOfACutFaceLeaveTheOtherAlone) {
   plate.Update();
   const PartInProduct product(plate);
   const DrawingFixture drawing;
-  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  const VekIGenerSpec_var view = drawing.AddView(100, 100, "View", front);
-  const VekISketch_var profile = NewProfile(drawing.document);
-  const double start[] = {-5, 15}, end[] = {45, 15};
-  VekI2DWFFactory_var(profile)->CreateLine(start, end);
-  view->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
-  const ChangedView shown(view, product.root);
+  const ChangedView shown(AddSection(drawing, {{-5, 15}, {45, 15}}), product.root);
   auto listHidden = [&] {
     std::vector<int> hidden;
     for (const VekIDrawShape_var area : shown.Feature()->GetShapeList())
@@ -634,13 +642,7 @@ TEST(Mapping, ChangesOfTheBorderOfACutOutlastHolesAndSlots) {
   plate.Update();
   const PartInProduct product(plate);
   const DrawingFixture drawing;
-  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  const VekIGenerSpec_var view = drawing.AddView(100, 100, "View", front);
-  const VekISketch_var profile = NewProfile(drawing.document);
-  const double start[] = {-5, 15}, end[] = {105, 15};
-  VekI2DWFFactory_var(profile)->CreateLine(start, end);
-  view->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
-  const ChangedView shown(view, product.root);
+  const ChangedView shown(AddSection(drawing, {{-5, 15}, {105, 15}}), product.root);
   const auto top = [&] {
     std::vector<VekIDrawItem_var> lines;
     for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
@@ -673,13 +675,7 @@ TEST(Mapping, ChangesOfTheBorderOfACutOutlastBolts) {
   const VekMathTransformation inHole, away(VekMathVector(200, 0, 0));
   const VekIPrdObject_var placed = VekProductServices::AddInstance(product.root, part, away);
   const DrawingFixture drawing;
-  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  const VekIGenerSpec_var view = drawing.AddView(100, 100, "View", front);
-  const VekISketch_var profile = NewProfile(drawing.document);
-  const double start[] = {-5, 40}, end[] = {300, 40};
-  VekI2DWFFactory_var(profile)->CreateLine(start, end);
-  view->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
-  const ChangedView shown(view, product.root);
+  const ChangedView shown(AddSection(drawing, {{-5, 40}, {300, 40}}), product.root);
   const auto top = [&] {
     std::vector<VekIDrawItem_var> lines;
     for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
@@ -728,15 +724,8 @@ TEST(Mapping, ChangesOfOnePieceOfTheBorderOfACutLeaveTheOthersAlone) {
     plate.Update();
     const PartInProduct product(plate);
     const DrawingFixture drawing;
-    const VekIGenerSpec_var view =
-        drawing.AddView(100, 100, "View", {{}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
-    const VekISketch_var profile = NewProfile(drawing.document);
-    const double start[] = {-5, 30}, bend[] = {c.bend, 30}, end[] = {c.bend + 55, 50};
-    VekI2DWFFactory_var(profile)->CreateLine(start, bend);
-    VekI2DWFFactory_var(profile)->CreateLine(bend, end);
-    view->CreateSection(profile, VekSectionUnfolded, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0,
-                        nullptr, nullptr);
-    const ChangedView shown(view, product.root);
+    const ChangedView shown(
+        AddSection(drawing, {{-5, 30}, {c.bend, 30}, {c.bend + 55, 50}}, VekSectionUnfolded), product.root);
     const auto find = [&] {
       for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
         const VekMathBox2D box = item->Get2DBox();
@@ -764,13 +753,7 @@ TEST(Mapping, ChangesOfTheBorderOfACutStayWhereTheyAreInOlderDrawings) {
   plate.Update();
   const PartInProduct product(plate);
   const DrawingFixture drawing;
-  const VekIGenerSpec_var view =
-      drawing.AddView(100, 100, "View", {{}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
-  const VekISketch_var profile = NewProfile(drawing.document);
-  const double start[] = {-5, 30}, end[] = {105, 30};
-  VekI2DWFFactory_var(profile)->CreateLine(start, end);
-  view->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
-  const ChangedView shown(view, product.root);
+  const ChangedView shown(AddSection(drawing, {{-5, 30}, {105, 30}}), product.root);
   for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
     if (item->Get2DBox().GetYMin() > 19.9 && item->Get2DBox().GetXMin() > 69)
       ChangedView::Color(item, 255, 0, 0);
