@@ -328,7 +328,7 @@ TopoDS_Shape NamedShape::FindNearest(TopAbs_ShapeEnum type, const gp_Pnt& point)
   return nearest ? *nearest : TopoDS_Shape();
 }
 
-static bool IsSameOrCopy(const std::string& name, const std::string& original) {
+bool IsSameOrCopy(const std::string& name, const std::string& original) {
   return name == original || (name.size() > original.size() && name.ends_with("/" + original));
 }
 

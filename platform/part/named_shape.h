@@ -68,6 +68,9 @@ class NamedShape {
   mutable std::shared_ptr<const Index> index_;  // made when first asked for a name
 };
 
+// Whether a face has the original's name, or that of its copy in a pattern.
+bool IsSameOrCopy(const std::string& name, const std::string& original);
+
 // The features that made the faces of which a name tells: what stands before the first "/". Of a merged face
 // the oldest alone.
 std::vector<std::string> ListMakers(const std::string& name);

@@ -73,10 +73,10 @@ class VekPrtTechResult : public VekITerTechResBase {
     std::vector<double> depths(walls.size());
     if (!Self()->IsSubTypeOf("Hole")) return depths;
     const vek::NamedShape& shape = VekPrtBody::Of(Self())->GetShape();
-    const std::string own = Self()->GetName().ToStdString() + "/Wall";  // copies have more before it
+    const std::string own = Self()->GetName().ToStdString() + "/Wall";
     const auto getName = [&](VekFace* wall) {  // one of several, where others drilled the same
       const vek::NamedShape::Names& names = shape.NamesOfFace(vek::kernel::FaceOf(wall));
-      return *std::find_if(names.begin(), names.end(), [&](auto& name) { return name.ends_with(own); });
+      return *std::ranges::find_if(names, [&](auto& name) { return vek::IsSameOrCopy(name, own); });
     };
     std::map<std::string, double> mouths;
     for (std::size_t i = 0; i < walls.size(); ++i) {
