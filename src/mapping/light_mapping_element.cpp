@@ -158,11 +158,8 @@ VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
     isFirstLost_ |= i == 1;
     isMakerLost_ |= !link;
   }
-  // An area stays what it is when one of the faces around it goes, and so does a line drawn along several
-  // edges when one of these goes.
-  const bool isStillThere =
-      SUCCEEDED(IsFromArea()) ? faceGroups_.Size() || !isMakerLost_ : edgeGroups_.Size() > 0;
-  return isStillThere ? Links::kComplete : found;
+  // An area stays what it is when one of the faces around it goes.
+  return SUCCEEDED(IsFromArea()) && (faceGroups_.Size() || !isMakerLost_) ? Links::kComplete : found;
 }
 
 // ---- What it comes from ----
@@ -495,7 +492,8 @@ int VekGenItemMappingElt2::InternalUpdate() {
   if (IsOfOperator()) return Fields().GetFeature("OperatorReference") ? kAttached : kToBeRemoved;
   if (links == Links::kFileMissing) return kAttached;
   if (SUCCEEDED(IsABodyFilter())) return body_ ? kAttached : kToBeRemoved;
-  if (links == Links::kBroken) return kToBeRemoved;
+  // A line drawn along several edges stays what it is while one of them is there.
+  if (links == Links::kBroken && !edgeGroups_.Size()) return kToBeRemoved;
   if (SUCCEEDED(IsFromArea())) return repOccurrence_ ? kAttached : kToBeRemoved;
   unsigned body = 0, cell = 0;
   if (!faceGroups_.Size() && !edgeGroups_.Size() && !vertex_ && FAILED(GetProvTags(body, cell))) return kLost;
