@@ -111,13 +111,7 @@ VekTiedCells::VekTiedCells(VekBaseUnknown* tie)
 }
 
 VekMathBox VekTiedCells::GetBox() const {
-  VekMathBox all;
-  for (VekCell* cell : cells) {
-    VekMathBox box;
-    cell->GetBoundingBox(box);
-    all.AddBox(box);
-  }
-  return all;
+  return GetBoundingBox(cells);
 }
 
 // Where the view shows the cells. Two outlines of one face only differ in the side of it on which they lie.

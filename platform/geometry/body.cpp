@@ -356,16 +356,6 @@ VekCellHashTable* VekBody::GetCells(int dimension) {
   return new VekCellHashTable(cells);
 }
 
-VekMathBox GetBoundingBox(const VekListPtrVekBody& bodies) {
-  VekMathBox all;
-  for (VekBody* body : bodies) {
-    VekMathBox box;
-    if (body) body->GetBoundingBox(box);
-    all.AddBox(box);
-  }
-  return all;
-}
-
 VekMathBox VekMeasureInPlace(VekBody& body, const VekMathTransformation& placement) {
   using namespace vek;
   return geometry::FindBox(kernel::Moved(kernel::ShapeOf(&body), kernel::ToKernel(placement)));

@@ -106,8 +106,17 @@ class VekBody : public VekGeometry {
   virtual const TopoDS_Shape* InKernel() { return nullptr; }
 };
 
-// Of all bodies together; entries may be null.
-VekMathBox GetBoundingBox(const VekListPtrVekBody& bodies);
+// Of all these bodies or cells together; entries may be null.
+template <class Piece>
+VekMathBox GetBoundingBox(const VekListPtr<Piece>& pieces) {
+  VekMathBox all;
+  for (Piece* piece : pieces) {
+    VekMathBox box;
+    if (piece) piece->GetBoundingBox(box);
+    all.AddBox(box);
+  }
+  return all;
+}
 
 // Cells in their order, found in no time.
 class VekCellHashTable {

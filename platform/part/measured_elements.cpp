@@ -123,11 +123,7 @@ std::optional<Element> VekLookAtElement(const VekBaseUnknown_var& element) {
   std::optional<Element> found = cells.Size() ? LookAtCell(cells[1]) : std::nullopt;
   if (!found || !dynamic_cast<VekFace*>(cells[1])) return found;
   found->faces = cells;
-  for (VekCell* piece : cells) {  // others may have cut the face in two
-    VekMathBox box;
-    piece->GetBoundingBox(box);
-    found->box.AddBox(box);
-  }
+  found->box = GetBoundingBox(cells);  // others may have cut the face in two
   return found;
 }
 

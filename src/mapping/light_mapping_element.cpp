@@ -237,23 +237,13 @@ bool VekGenItemMappingElt2::MayStandAt(const VekIDftLinkableObject_var& place) {
   return own ? !place || own->Compare(place) == S_OK : FAILED(Has(kOfOnePart));
 }
 
-static VekMathBox BoxAround(const VekListPtrVekFace& faces) {
-  VekMathBox around;
-  for (VekFace* face : faces) {
-    VekMathBox box;
-    face->GetBoundingBox(box);
-    around.AddBox(box);
-  }
-  return around;
-}
-
 VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection) {
   VekCell* cell = GetNamedCell();
   VekMathTransformation placement;
   if (!cell || !repOccurrence_ || FAILED(repOccurrence_->GetTransformation(placement))) return {};
   const VekFace_var face = cell;
   VekLineFrame frame = face && SUCCEEDED(Has(kKnownByWholeFace))
-                           ? VekLineFrame(BoxAround(faceGroups_[1]), placement, projection)
+                           ? VekLineFrame(GetBoundingBox(faceGroups_[1]), placement, projection)
                            : VekLineFrame(*cell, placement, projection);
   if (FAILED(IsFromSection()) || (face && VekIsSeenFromItsSide(*face, placement, projection)))
     frame.ExpectOneLine();
@@ -270,7 +260,7 @@ bool VekGenItemMappingElt2::HasSameLines(VekGenItemMappingElt2& other) {
 VekLineFrame VekGenItemMappingElt2::GetAreaFrame(const VekMathPlane& projection) {
   VekMathTransformation placement;
   if (!GetRepOccurrence() || FAILED(repOccurrence_->GetTransformation(placement))) return {};
-  VekMathBox around = BoxAround(GetProvFaces());
+  VekMathBox around = GetBoundingBox(GetProvFaces());
   if (around.IsEmpty()) around.AddPoint({});  // of a mesh: it moves with its part
   return {around, placement, projection};
 }
