@@ -251,16 +251,20 @@ class VekPrtHole : public VekPrtShape {
   // enters the same face as the axis.
   static Entry FindEntryAround(const TopoDS_Face& bottom, IntCurvesFace_ShapeIntersector& crossings,
                                const gp_Lin& axis, double radius) {
-    constexpr int kSides = 8;
+    constexpr int kSides = 8, kRings = 12;
     constexpr double kWithin = 1e-3;  // a bore as wide as this one is no narrower one
     const gp_Ax2 frame(axis.Location(), axis.Direction());
     Entry around;
-    for (int side = 0; side < kSides; ++side) {
-      const gp_Pnt start = ElCLib::CircleValue(2 * VekPI * side / kSides, frame, radius - kWithin);
-      const Entry entry = FindEntry(crossings, {start, axis.Direction()});
-      if (entry.face.IsSame(bottom)) return {};
-      if (std::abs(entry.at) < std::abs(around.at)) around = entry;
-    }
+    // Beyond a boss that is narrower than the drill, the rim may enter what that stands on.
+    for (int ring = kRings; ring > 0 && (ring == kRings || around.at > Precision::Confusion()); --ring)
+      for (int side = 0; side < kSides; ++side) {
+        const gp_Pnt start =
+            ElCLib::CircleValue(2 * VekPI * side / kSides, frame, (radius - kWithin) * ring / kRings);
+        const Entry entry = FindEntry(crossings, {start, axis.Direction()});
+        if (entry.face.IsNull()) continue;  // beside the body, or in another hole
+        if (ring == kRings && entry.face.IsSame(bottom)) return {};
+        if (!entry.face.IsSame(bottom) && std::abs(entry.at) < std::abs(around.at)) around = entry;
+      }
     if (around.face.IsNull()) return {};
     const GeomAPI_IntCS onAxis(new Geom_Line(axis), BRep_Tool::Surface(around.face));
     double nearest = INFINITY;

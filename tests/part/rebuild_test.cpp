@@ -402,3 +402,16 @@ TEST(Holes, BeginInTheFaceAroundNarrowerOnes) {
     EXPECT_NEAR(drill({{c.narrower, 20}, {c.wider, 6}}), drill({{c.wider, 6}, {c.narrower, 14}}), 0.01);
   }
 }
+
+// The spot face is wider than the boss, on a plate that must not be touched.
+TEST(Holes, BeginOnTheBossThatTheyAreWiderThan) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 80, 60), 20);
+  plate.factory->CreatePad(ExampleSketch(plate, 20).AddCircle(40, 30, 6), 10);
+  plate.factory->CreateHole(plate.body, {40, 30, 30}, {0, 0, -1}, 6, 0);
+  plate.Update();
+  const double before = VekPartServices::GetVolume(plate.body);
+  plate.factory->CreateHole(plate.body, {40, 30, 30}, {0, 0, -1}, 14, 2);
+  plate.Update();
+  EXPECT_NEAR(before - VekPartServices::GetVolume(plate.body), VekPI * (36 - 9) * 2, 0.01);
+}
