@@ -362,10 +362,25 @@ static VekBaseUnknown_var FindRestOf(const VekBaseUnknown_var& element) {
   return element;
 }
 
-// A rib raises no wall on the lines with which it stands on other faces, but is as long as they are.
+// A rib raises no wall on the lines with which it stands on other faces, but is as long as they are. Where
+// others cut off or covered one of its ends, no corner is left.
 static bool LiesOn(const VekBaseUnknown_var& face, const VekBaseUnknown_var& line) {
+  const double near = VekGetDefaultTolerance().GetLength();
   const std::optional<double> apart = VekMeasureElements(VekCstLength, false, line, face);
-  return apart && std::abs(*apart) < VekGetDefaultTolerance().GetLength();
+  const VekIBRepAccess_var name = face;
+  const VekBody_var body = name ? name->GetBody() : VekBody_var();
+  const auto plane = VekLookAtElement(face), side = VekLookAtElement(line);
+  if (!apart || std::abs(*apart) >= near || !body || !plane || !side) return false;
+  const VekMathVector across = (plane->direction ^ side->direction).Normalized();
+  VekListPtrVekCell corners;
+  body->GetCells(0, corners);
+  return std::ranges::all_of(side->ends, [&](const VekMathPoint& end) {
+    return std::ranges::any_of(corners, [&](VekCell* corner) {
+      VekMathPoint point;
+      VekVertex_var(corner)->GetPoint()->GetMathPoint(point);
+      return ((point - end) ^ across).Norm() < near;
+    });
+  });
 }
 
 static bool HasWalls(const VekISketch_var& profile) {

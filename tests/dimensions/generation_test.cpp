@@ -409,6 +409,9 @@ TEST_F(GeneratedDimensions, TellHowLongARibIs) {
   UpdateAll();
   ExpectSize(sizes[0], 22);
   ExpectSize(sizes[2], 0);  // it was milled off
+  part.factory->CreatePocket(ExampleSketch(part, 38).AddRectangle(20, 0, 50, 30), 30);
+  UpdateAll();
+  ExpectSize(sizes[0], 0);  // only 15 are left
 }
 
 // Whoever draws a slot, or a step along one side, lets its sketch run out of the part.
