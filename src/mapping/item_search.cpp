@@ -312,8 +312,9 @@ std::optional<FoundItems> FindAllPieces(const VekIHlrView_var& view, VekGenItemM
     found.items = FindByFlatFaces(search, faces, filter);
   } else if (!isOfOperator && (faces.Size() || groups.Size())) {
     found.items = FindByFaceGroups(search, faces, groups, filter);
-    if (!found.items.Size() && filter.isFromFillet && faces.Size() == 1)
-      found.items = FindFilletLines(view, *faces[1], element.GetProduct(), filter);
+    if (!found.items.Size() && filter.isFromFillet && faces.Size() + groups.Size() == 1)
+      for (VekFace* fillet : faces.Size() ? faces : groups[1])  // a slot may part it
+        AppendNew(found.items, FindFilletLines(view, *fillet, element.GetProduct(), filter));
   } else if (VekVertex* vertex = element.GetProvVertex()) {
     found.isPoint = true;
     found.items = search.Find(vertex);

@@ -1186,6 +1186,25 @@ TEST(Mapping, ChangesOfFilletLinesLastWhereTheyRunOn) {
   EXPECT_EQ(shown.Red().Size(), 1);
 }
 
+TEST(Mapping, ChangesOfFilletLinesLastWhereASlotPartsThem) {
+  ExamplePart part("Block");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 20), 10);
+  part.Update();
+  part.factory->CreateFillet({VekPartServices::PickEdge(part.body, {10, 0, 10})}, 3);
+  part.factory->CreatePocket(ExampleSketch(part, 10).AddRectangle(10, -5, 15, 25), 5);
+  part.Update();
+  const PartInProduct product(part);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  VekIGenerSpec_var(view)->SetFilletRepresentation(VekFilletSymbolic);
+  const ChangedView shown(view, product.root);
+  ASSERT_EQ(ListFilletLines(shown).Size(), 2);
+  ChangedView::Color(ListFilletLines(shown)[1], 255, 0, 0);
+  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), 1);
+}
+
 // Quick details and broken views cut the lines that are there already.
 TEST(Mapping, ChangesOfFilletLinesLastInQuickDetails) {
   const Bracket bracket;
