@@ -19,6 +19,7 @@
 #include "platform/products/separate_process.h"
 #include "platform/products/step_distance.h"
 #include "platform/products/step_division.h"
+#include "platform/products/step_edge_ends.h"
 #include "platform/products/step_instances.h"
 #include "platform/products/step_solids.h"
 #include "platform/runtime/bytes.h"
@@ -83,6 +84,7 @@ std::string ReadSolids(STEPCAFControl_Reader& reader, const std::vector<bool>& c
   if (reader.ReadFile("") != IFSelect_RetDone) throw std::runtime_error("No model");
   XSControl_WorkSession& session = *reader.Reader().WS();
   if (HasGuessedShapes(*session.Model())) throw std::runtime_error("Records are damaged");
+  ExchangeWrongEnds(*session.Model());
   Sender sender(BringPartsNear(session, extent));
   const Handle(STEPControl_ActorRead) actor = StartTransfer(session);
   const Handle(Transfer_TransientProcess) results = session.TransferReader()->TransientProcess();

@@ -28,6 +28,7 @@
 #include "platform/products/step_common.h"
 #include "platform/products/step_content.h"
 #include "platform/products/step_distance.h"
+#include "platform/products/step_edge_ends.h"
 #include "platform/products/step_instances.h"
 #include "platform/products/step_records.h"
 #include "platform/products/step_repair.h"
@@ -144,6 +145,7 @@ class Translator {
     if (records->NbEntities() == 0) return "NoShape";
     // Those of shapes that others read are checked there.
     bool isDamaged = HasLostRecords(*records) || (!hasHelp && HasGuessedShapes(*records));
+    ExchangeWrongEnds(*records);
     wayBack_ = BringPartsNear(session, hasHelp ? readers_->GetExtent() : MeasureParts(session));
     if (hasHelp && !readers_->HandOver(session, wayBack_)) return {};
     isDamaged |= !PlaceInstances(session);

@@ -579,6 +579,21 @@ VekUnicodeString WritePart(const VekDocument_var& part) {
   return path;
 }
 
+// The curve runs on as it did: from there it would go around the rest of its circle.
+TEST(ReadStep, ArcsMayHaveTheirEndsExchanged) {
+  const VekDocument_var part = MakePart(BRepPrimAPI_MakeCylinder(10, 5, VekPI / 2).Shape());
+  std::string text = ReadText(WritePart(part).ToStdString());
+  const std::string edge = "EDGE_CURVE('',";
+  const std::size_t start = text.rfind(edge, text.find("CIRCLE(")) + edge.size(),
+                    comma = text.find(',', start), end = text.find(',', comma + 1);
+  text.replace(start, end - start,
+               text.substr(comma + 1, end - comma - 1) + "," + text.substr(start, comma - start));
+  std::vector<VekUnicodeString> remarks;
+  const VekDocument_var read = VekReadStep(WriteText(text), &remarks);
+  EXPECT_THAT(remarks, IsEmpty());
+  EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 1e-6);
+}
+
 // Views would see its inside.
 TEST(ReadStep, ASpringInsideOutIsTurned) {
   const TopoDS_Shape spring = Spring();
