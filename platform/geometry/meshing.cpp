@@ -7,6 +7,7 @@
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom2d_Line.hxx>
 #include <Message_ProgressIndicator.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
@@ -92,9 +93,22 @@ static void MeshOneByOne(const std::vector<TopoDS_Face>& faces, const IMeshTools
   }
 }
 
+// Where the line of a cone's seam leans by a rounding error, the mesher takes one side of it for the other.
+static void StraightenSeam(const TopoDS_Face& face) {
+  if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Cone) return;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+    double first, last;
+    const auto line = Handle(Geom2d_Line)::DownCast(
+        BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), face, first, last));
+    if (!line.IsNull() && std::abs(line->Direction().X()) < Precision::PConfusion())
+      line->SetDirection(gp_Dir2d(0, line->Direction().Y()));
+  }
+}
+
 static void RunMesher(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
   constexpr long kMostSteps = 50000, kMoreForEachFace = 2000;
   const std::vector<TopoDS_Face> faces = ListFaces(shape);
+  for (const TopoDS_Face& face : faces) StraightenSeam(face);
   if (!TryMesher(shape, parameters, kMostSteps + kMoreForEachFace * static_cast<long>(faces.size())))
     MeshOneByOne(faces, parameters);
   for (const TopoDS_Face& face : faces) SetSag(face, parameters.Deflection);

@@ -7,6 +7,7 @@
 #include <BRepLib.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -15,6 +16,7 @@
 #include <BRep_Tool.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom2d_Ellipse.hxx>
+#include <Geom2d_Line.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -472,6 +474,22 @@ static int CountOpenSides(const std::vector<VekTessellation::Face>& faces) {
     }
   return static_cast<int>(
       std::count_if(sides.begin(), sides.end(), [](const auto& side) { return side.second % 2 != 0; }));
+}
+
+// By a rounding error, as in many files: the mesher would lose most of the face.
+TEST_F(Topology, ConesWithALeaningSeamHaveNoGaps) {
+  const TopoDS_Shape cone = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCone(10, 5, 20).Shape(),
+                                            BRepPrimAPI_MakeBox(gp_Pnt(-10, -10, 10), 12, 20, 10).Shape());
+  for (TopExp_Explorer face(cone, TopAbs_FACE); face.More(); face.Next())
+    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next()) {
+      const TopoDS_Face& round = TopoDS::Face(face.Current());
+      if (!BRep_Tool::IsClosed(TopoDS::Edge(edge.Current()), round)) continue;
+      double first, last;
+      const auto seam = Handle(Geom2d_Line)::DownCast(
+          BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), round, first, last));
+      seam->SetDirection(gp_Dir2d(1e-15, seam->Direction().Y()));
+    }
+  EXPECT_EQ(CountOpenSides(VekTessellateFaces(vek::kernel::CreateBody(factory, cone), 0.01)), 0);
 }
 
 // Some holes lie on the seam, where both sides of the tube have to end in the same points.
