@@ -19,6 +19,7 @@
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <set>
 
@@ -423,9 +424,9 @@ class ShapeReader {
 
   // How much deeper in the lump edges lie than their faces say: 0 as a rule, below that where normals point
   // inwards. They differ when the lump crosses itself, as a loft does that rises over its end on the way
-  // there.
+  // there. A faulty face misleads the edges beside it: others have to agree.
   std::set<int> FindDepths(const std::vector<int>& faces) const {
-    constexpr int kAttempts = 64;
+    constexpr int kAttempts = 64, kAgreed = 3;
     const bool mayCrossItself =
         std::any_of(faces.begin(), faces.end(), [&](int face) { return IsFree(faces_[face]); });
     std::vector<int> edges;
@@ -434,12 +435,14 @@ class ShapeReader {
       std::copy_if(faces_[face].edges.begin(), faces_[face].edges.end(), std::back_inserter(edges),
                    [&](int edge) { return edges_[edge].useCount == 2; });
     }
-    std::set<int> depths;
+    std::map<int, int> found;  // and how often
     for (int attempt = 0; attempt < kAttempts && !edges.empty(); ++attempt) {
       const Edge& edge = edges_[edges[attempt * edges.size() / kAttempts]];
-      if (const std::optional<int> depth = FindDepthAt(edge, attempt, faces)) depths.insert(*depth);
-      if (!mayCrossItself && !depths.empty()) break;
+      const std::optional<int> depth = FindDepthAt(edge, attempt, faces);
+      if (depth && ++found[*depth] == kAgreed && !mayCrossItself) return {*depth};
     }
+    std::set<int> depths;
+    for (const auto& [depth, count] : found) depths.insert(depth);
     return depths;
   }
 
