@@ -5,8 +5,9 @@ class Interface_InterfaceModel;
 
 namespace vek::step {
 
-// Some programs exchange the ends of arcs, which run around the rest of their circle then. Exchanges those
-// back that meet their neighbours the other way round only, in every loop that tells.
+// Some programs exchange the ends of short arcs, which run around the rest of their circle then. Exchanges
+// those back that meet their neighbours the other way round only, in every loop that tells. An arc that runs
+// the short way has its ends right: there the loops are wrong, which the kernel mends.
 void ExchangeWrongEnds(const Interface_InterfaceModel& records);
 
 }  // namespace vek::step

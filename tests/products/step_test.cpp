@@ -579,19 +579,28 @@ VekUnicodeString WritePart(const VekDocument_var& part) {
   return path;
 }
 
-// The curve runs on as it did: from there it would go around the rest of its circle.
-TEST(ReadStep, ArcsMayHaveTheirEndsExchanged) {
+// Either the edge names its ends the wrong way round, and would run around the rest of its circle, or its
+// loops run along it the wrong way.
+TEST(ReadStep, ArcsMayBeListedBackwards) {
   const VekDocument_var part = MakePart(BRepPrimAPI_MakeCylinder(10, 5, VekPI / 2).Shape());
-  std::string text = ReadText(WritePart(part).ToStdString());
-  const std::string edge = "EDGE_CURVE('',";
-  const std::size_t start = text.rfind(edge, text.find("CIRCLE(")) + edge.size(),
-                    comma = text.find(',', start), end = text.find(',', comma + 1);
-  text.replace(start, end - start,
-               text.substr(comma + 1, end - comma - 1) + "," + text.substr(start, comma - start));
-  std::vector<VekUnicodeString> remarks;
-  const VekDocument_var read = VekReadStep(WriteText(text), &remarks);
-  EXPECT_THAT(remarks, IsEmpty());
-  EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 1e-6);
+  const std::string sound = ReadText(WritePart(part).ToStdString()), curve = " = EDGE_CURVE('',";
+  const std::size_t edge = sound.rfind(curve, sound.find("CIRCLE(")), start = edge + curve.size(),
+                    comma = sound.find(',', start), end = sound.find(',', comma + 1);
+  std::string wrongEnds = sound, wrongLoops = sound;
+  wrongEnds.replace(start, end - start,
+                    sound.substr(comma + 1, end - comma - 1) + "," + sound.substr(start, comma - start));
+  const std::size_t number = sound.rfind('#', edge);
+  const std::string use = "*,*," + sound.substr(number, edge - number) + ",.";
+  for (std::size_t at = sound.find(use); at != std::string::npos; at = sound.find(use, at + 1)) {
+    char& way = wrongLoops[at + use.size()];
+    way = way == 'T' ? 'F' : 'T';
+  }
+  for (const std::string& text : {wrongEnds, wrongLoops}) {
+    std::vector<VekUnicodeString> remarks;
+    const VekDocument_var read = VekReadStep(WriteText(text), &remarks);
+    EXPECT_THAT(remarks, IsEmpty());
+    EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 1e-6);
+  }
 }
 
 // Views would see its inside.
