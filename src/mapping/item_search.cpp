@@ -211,14 +211,15 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
   return found;
 }
 
-// Lines that stand for a fillet name no face, so that no search by faces meets them.
-Items FindFilletLines(const VekIHlrView_var& view, VekFace& fillet, const VekIProduct_var& product,
-                      const ItemFilter& filter) {
+// Lines that stand for a fillet name no face, so that no search by faces meets them. A slot may part the
+// fillet.
+Items FindFilletLines(const VekIHlrView_var& view, const VekListPtrVekFace& fillet,
+                      const VekIProduct_var& product, const ItemFilter& filter) {
   Items found = view->GetDrawItemList();
   Keep(found, [&](const VekIDrawItem_var& item) {
     const VekIFilletLine_var line = item->IsFromFillet() ? item : VekIDrawItem_var();
     const VekFace_var face = line && filter.Accepts(*item) ? line->GetFilletFace() : VekFace_var();
-    return face && face->IsEqual(&fillet) && VekIProduct_var(item->GetProduct()) == product;
+    return face && fillet.Locate(face) && VekIProduct_var(item->GetProduct()) == product;
   });
   return found;
 }
@@ -313,8 +314,7 @@ std::optional<FoundItems> FindAllPieces(const VekIHlrView_var& view, VekGenItemM
   } else if (!isOfOperator && (faces.Size() || groups.Size())) {
     found.items = FindByFaceGroups(search, faces, groups, filter);
     if (!found.items.Size() && filter.isFromFillet && faces.Size() + groups.Size() == 1)
-      for (VekFace* fillet : faces.Size() ? faces : groups[1])  // a slot may part it
-        AppendNew(found.items, FindFilletLines(view, *fillet, element.GetProduct(), filter));
+      found.items = FindFilletLines(view, element.GetProvFaces(), element.GetProduct(), filter);
   } else if (VekVertex* vertex = element.GetProvVertex()) {
     found.isPoint = true;
     found.items = search.Find(vertex);

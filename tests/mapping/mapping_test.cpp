@@ -1191,7 +1191,8 @@ TEST(Mapping, ChangesOfFilletLinesLastWhereASlotPartsThem) {
   part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 20), 10);
   part.Update();
   part.factory->CreateFillet({VekPartServices::PickEdge(part.body, {10, 0, 10})}, 3);
-  part.factory->CreatePocket(ExampleSketch(part, 10).AddRectangle(10, -5, 15, 25), 5);
+  const VekISpecObject_var slot =
+      part.factory->CreatePocket(ExampleSketch(part, 10).AddRectangle(10, -5, 15, 25), 5);
   part.Update();
   const PartInProduct product(part);
   const DrawingFixture drawing;
@@ -1200,9 +1201,16 @@ TEST(Mapping, ChangesOfFilletLinesLastWhereASlotPartsThem) {
   const ChangedView shown(view, product.root);
   ASSERT_EQ(ListFilletLines(shown).Size(), 2);
   ChangedView::Color(ListFilletLines(shown)[1], 255, 0, 0);
-  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
-  shown.Update();
-  EXPECT_EQ(shown.Red().Size(), 1);
+  const std::vector<long> changed = See(shown.Red()[1]);
+  for (const bool isParted : {true, false, true}) {
+    VekPartServices::SetActive(slot, isParted);
+    part.Update();
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    shown.Update();
+    ASSERT_EQ(shown.Red().Size(), 1);
+    EXPECT_EQ(See(shown.Red()[1]) == changed, isParted);
+  }
+  EXPECT_EQ(shown.Elements().Size(), 1);
 }
 
 // Quick details and broken views cut the lines that are there already.
