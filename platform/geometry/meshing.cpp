@@ -5,9 +5,12 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
+#include <BRep_GCurve.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
+#include <Geom2d_TrimmedCurve.hxx>
+#include <GeomAdaptor_Surface.hxx>
 #include <Message_ProgressIndicator.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
@@ -93,22 +96,30 @@ static void MeshOneByOne(const std::vector<TopoDS_Face>& faces, const IMeshTools
   }
 }
 
-// Where the line of a cone's seam leans by a rounding error, the mesher takes one side of it for the other.
-static void StraightenSeam(const TopoDS_Face& face) {
-  if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Cone) return;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-    double first, last;
-    const auto line = Handle(Geom2d_Line)::DownCast(
-        BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), face, first, last));
-    if (!line.IsNull() && std::abs(line->Direction().X()) < Precision::PConfusion())
-      line->SetDirection(gp_Dir2d(0, line->Direction().Y()));
-  }
+// The mesher tells both sides of a cone's seam apart by where their lines begin. They have no ends: one that
+// leans, be it by a rounding error, begins far beside the face, and is taken for the other. The lines stay as
+// they are: mirrored bodies share them, and are meshed at the same time.
+static void GiveEndsToSeams(const TopoDS_Shape& shape) {
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+    for (const auto& seam : static_cast<BRep_TEdge*>(edge.Current().TShape().get())->Curves()) {
+      if (!seam->IsCurveOnClosedSurface()) continue;
+      if (GeomAdaptor_Surface(seam->Surface()).GetType() != GeomAbs_Cone) continue;
+      double first, last;
+      Handle(BRep_GCurve)::DownCast(seam)->Range(first, last);
+      auto trim = [&](const Handle(Geom2d_Curve) & side) -> Handle(Geom2d_Curve) {
+        const auto line = Handle(Geom2d_Line)::DownCast(side);
+        const bool leans = !line.IsNull() && line->Direction().X() != 0;
+        return leans && first < last ? new Geom2d_TrimmedCurve(line, first, last) : side;
+      };
+      seam->PCurve(trim(seam->PCurve()));
+      seam->PCurve2(trim(seam->PCurve2()));
+    }
 }
 
 static void RunMesher(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
   constexpr long kMostSteps = 50000, kMoreForEachFace = 2000;
   const std::vector<TopoDS_Face> faces = ListFaces(shape);
-  for (const TopoDS_Face& face : faces) StraightenSeam(face);
+  GiveEndsToSeams(shape);
   if (!TryMesher(shape, parameters, kMostSteps + kMoreForEachFace * static_cast<long>(faces.size())))
     MeshOneByOne(faces, parameters);
   for (const TopoDS_Face& face : faces) SetSag(face, parameters.Deflection);

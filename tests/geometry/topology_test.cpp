@@ -476,20 +476,26 @@ static int CountOpenSides(const std::vector<VekTessellation::Face>& faces) {
       std::count_if(sides.begin(), sides.end(), [](const auto& side) { return side.second % 2 != 0; }));
 }
 
-// By a rounding error, as in many files: the mesher would lose most of the face.
+// Most by a rounding error, as in many files: the mesher would lose most of the face.
 TEST_F(Topology, ConesWithALeaningSeamHaveNoGaps) {
-  const TopoDS_Shape cone = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCone(10, 5, 20).Shape(),
-                                            BRepPrimAPI_MakeBox(gp_Pnt(-10, -10, 10), 12, 20, 10).Shape());
-  for (TopExp_Explorer face(cone, TopAbs_FACE); face.More(); face.Next())
-    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const TopoDS_Face& round = TopoDS::Face(face.Current());
-      if (!BRep_Tool::IsClosed(TopoDS::Edge(edge.Current()), round)) continue;
-      double first, last;
-      const auto seam = Handle(Geom2d_Line)::DownCast(
-          BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), round, first, last));
-      seam->SetDirection(gp_Dir2d(1e-15, seam->Direction().Y()));
-    }
-  EXPECT_EQ(CountOpenSides(VekTessellateFaces(vek::kernel::CreateBody(factory, cone), 0.01)), 0);
+  for (const double lean : {1e-15, 2e-9}) {
+    SCOPED_TRACE(lean);
+    const TopoDS_Shape cone = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCone(10, 5, 5).Shape(),
+                                              BRepPrimAPI_MakeBox(gp_Pnt(-10, -10, 2), 12, 20, 10).Shape());
+    std::vector<Handle(Geom2d_Line)> sides;
+    for (TopExp_Explorer face(cone, TopAbs_FACE); face.More(); face.Next())
+      for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next()) {
+        const TopoDS_Face& round = TopoDS::Face(face.Current());
+        if (!BRep_Tool::IsClosed(TopoDS::Edge(edge.Current()), round)) continue;
+        double first, last;
+        sides.push_back(Handle(Geom2d_Line)::DownCast(
+            BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), round, first, last)));
+        sides.back()->SetDirection(gp_Dir2d(lean, sides.back()->Direction().Y()));
+      }
+    EXPECT_EQ(CountOpenSides(VekTessellateFaces(vek::kernel::CreateBody(factory, cone), 0.01)), 0);
+    // A mirrored body has the same lines, and may be meshed at the same time.
+    for (const auto& side : sides) EXPECT_EQ(side->Direction().X(), lean);
+  }
 }
 
 // Some holes lie on the seam, where both sides of the tube have to end in the same points.
