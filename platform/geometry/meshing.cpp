@@ -186,7 +186,7 @@ static void MeshByOurselves(const TopoDS_Face& face, const IMeshTools_Parameters
   }
 }
 
-// The mesher fails on some faces, as the cones of countersinks.
+// The mesher fails on some faces, even large flat ones. Its older algorithm may manage these.
 static void MeshFaces(const TopoDS_Shape& shape, IMeshTools_Parameters parameters) {
   RunMesher(shape, parameters);
   parameters.MeshAlgo = IMeshTools_MeshAlgoType_Watson;

@@ -423,7 +423,7 @@ TEST(Smoothness, IsToldFromShallowEdges) {
   for (const auto& c : cases) EXPECT_EQ(vek::geometry::RunOn(c.isFitted, c.angle), c.isSmooth) << c.name;
 }
 
-// The mesher of the kernel gives up on most of these. Neighbours share the points on their edge.
+// Their seams lean by a rounding error. Neighbours share the points on their edge.
 TEST(Meshes, OfCountersinksAreComplete) {
   for (int i = 1; i <= 4; ++i) {
     SCOPED_TRACE(i);
@@ -443,7 +443,7 @@ TEST(Meshes, OfCountersinksAreComplete) {
     BRep_Builder().Add(faces, cone.Face());
     BRep_Builder().Add(faces, BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(low).Wire()).Face());
 
-    vek::kernel::Mesh(faces, 0.01);
+    vek::kernel::Mesh(faces, 0.003);
     std::vector<int> points;
     for (TopExp_Explorer face(faces, TopAbs_FACE); face.More(); face.Next()) {
       TopLoc_Location place;
@@ -476,7 +476,7 @@ static int CountOpenSides(const std::vector<VekTessellation::Face>& faces) {
       std::count_if(sides.begin(), sides.end(), [](const auto& side) { return side.second % 2 != 0; }));
 }
 
-// Most by a rounding error, as in many files: the mesher would lose most of the face.
+// Many files have such seams, by a rounding error: the mesher would lose most of the face.
 TEST_F(Topology, ConesWithALeaningSeamHaveNoGaps) {
   for (const double lean : {1e-15, 2e-9}) {
     SCOPED_TRACE(lean);
