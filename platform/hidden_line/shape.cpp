@@ -19,7 +19,6 @@
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <cmath>
-#include <map>
 #include <optional>
 #include <set>
 
@@ -424,25 +423,34 @@ class ShapeReader {
 
   // How much deeper in the lump edges lie than their faces say: 0 as a rule, below that where normals point
   // inwards. They differ when the lump crosses itself, as a loft does that rises over its end on the way
-  // there. A faulty face misleads the edges beside it: others have to agree.
+  // there, and beside a faulty face.
   std::set<int> FindDepths(const std::vector<int>& faces) const {
-    constexpr int kAttempts = 64, kAgreed = 3;
-    const bool mayCrossItself =
-        std::any_of(faces.begin(), faces.end(), [&](int face) { return IsFree(faces_[face]); });
+    constexpr int kFew = 6;
+    std::vector<int> freeFaces;
+    std::copy_if(faces.begin(), faces.end(), std::back_inserter(freeFaces),
+                 [&](int face) { return IsFree(faces_[face]); });
+    std::set<int> depths = AskEdges(faces, kFew, faces);
+    depths.merge(AskEdges(freeFaces, kAttempts, faces));
+    return depths;
+  }
+
+  // The depths that edges of some faces tell. When the first ones agree, no others are asked.
+  std::set<int> AskEdges(const std::vector<int>& some, int first, const std::vector<int>& faces) const {
     std::vector<int> edges;
-    for (int face : faces) {
-      if (mayCrossItself && !IsFree(faces_[face])) continue;
+    for (int face : some)
       std::copy_if(faces_[face].edges.begin(), faces_[face].edges.end(), std::back_inserter(edges),
                    [&](int edge) { return edges_[edge].useCount == 2; });
-    }
-    std::map<int, int> found;  // and how often
-    for (int attempt = 0; attempt < kAttempts && !edges.empty(); ++attempt) {
+    std::set<int> depths;
+    int answers = 0;
+    for (int i = 0; i < kAttempts && !edges.empty(); ++i) {
+      // Neighbours in the list may lie beside the same faulty face: those that are asked in turn lie apart.
+      const int attempt = i * 39 % kAttempts;
       const Edge& edge = edges_[edges[attempt * edges.size() / kAttempts]];
       const std::optional<int> depth = FindDepthAt(edge, attempt, faces);
-      if (depth && ++found[*depth] == kAgreed && !mayCrossItself) return {*depth};
+      if (!depth) continue;
+      depths.insert(*depth);
+      if (++answers == first && depths.size() == 1) break;
     }
-    std::set<int> depths;
-    for (const auto& [depth, count] : found) depths.insert(depth);
     return depths;
   }
 
@@ -507,6 +515,8 @@ class ShapeReader {
       }
     }
   }
+
+  static constexpr int kAttempts = 64;
 
   std::vector<Edge>& edges_;
   std::vector<Use>& uses_;

@@ -34,6 +34,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Shell.hxx>
 #include <cmath>
 #include <gp.hxx>
 #include <gp_Circ.hxx>
@@ -484,17 +485,48 @@ TEST(HiddenLines, OfABodyThatIsInsideOutAreTheSame) {
           << view.name;
 }
 
+// The kernel may turn a face of a file the wrong way, as the pointed end of a hole that lies half open.
+// Beside it, inside and outside seem to be exchanged.
+TEST(HiddenLines, OfABodyWithOneFaultyFaceAreTheSame) {
+  const gp_Pnt left(0, 20, 0), front(0, 0, 0);
+  TColgp_Array1OfPnt poles(1, 2);
+  poles(1) = left;
+  poles(2) = front;
+  const TopoDS_Edge plain = BRepBuilderAPI_MakeEdge(left, front),
+                    free = BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles));
+  for (const TopoDS_Edge& side : {plain, free}) {
+    BRepBuilderAPI_MakeWire border(side);
+    border.Add(BRepBuilderAPI_MakePolygon(front, {20, 0, 0}, {20, 20, 0}, left).Wire());
+    const TopoDS_Shape sound =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()).Face(), gp_Vec(0, 0, 20)).Shape();
+    // The first face is that of the side. Its edges run as before.
+    TopExp_Explorer face(sound, TopAbs_FACE);
+    TopoDS_Shape turned = face.Current().EmptyCopied().Reversed();
+    for (TopoDS_Iterator wire(face.Current()); wire.More(); wire.Next())
+      BRep_Builder().Add(turned, wire.Value());
+    TopoDS_Shell faulty;
+    BRep_Builder().MakeShell(faulty);
+    BRep_Builder().Add(faulty, turned);
+    for (face.Next(); face.More(); face.Next()) BRep_Builder().Add(faulty, face.Current());
+    for (const TestView& view : {kIsometric, kFromBelow})
+      EXPECT_NEAR(MeasureEngine({faulty}, view).visible, MeasureEngine({sound}, view).visible, 1e-3)
+          << view.name;
+  }
+}
+
 // Nobody can tell its inside: each face hides what is behind it, from both sides.
 TEST(HiddenLines, OfABodyThatCrossesItselfShowWhereNoFaceIsBefore) {
-  // The wall rises over the rim and comes down through the lid.
+  // The wall rises over the rim and comes down through the lid: few edges are where that shows.
   constexpr double kRim = 8, kFoot = 5, kTop = 10;
   TColgp_Array1OfPnt poles(1, 4);
   poles(1) = {kRim, 0, kTop};
   poles(2) = {kRim - 1, 0, kTop + 1};
   poles(3) = {kFoot + 1, 0, 3};
   poles(4) = {kFoot, 0, 0};
-  BRepBuilderAPI_MakeWire profile(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge());
-  profile.Add(BRepBuilderAPI_MakePolygon(poles(4), gp::Origin(), gp_Pnt(0, 0, kTop), poles(1)).Wire());
+  BRepBuilderAPI_MakePolygon others(poles(4), {kFoot, 0, -1}, {3, 0, -1}, {3, 0, -2});
+  for (const gp_Pnt& corner : {gp_Pnt(0, 0, -2), {0, 0, kTop}, poles(1)}) others.Add(corner);
+  BRepBuilderAPI_MakeWire profile(others.Wire());
+  profile.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge());
   const TopoDS_Face half = BRepBuilderAPI_MakeFace(gp_Pln(gp::Origin(), gp::DY()), profile.Wire());
   const TopoDS_Shape vase = BRepPrimAPI_MakeRevol(half, gp::OZ()).Shape();
   EXPECT_NEAR(MeasureEngine({vase}, ::kTop).visible, 2 * std::numbers::pi * kRim, 1e-3);
