@@ -3,14 +3,16 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
-#include <BRepGProp.hxx>
+#include <BRepGProp_Domain.hxx>
+#include <BRepGProp_Face.hxx>
+#include <BRepGProp_Vinert.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
-#include <GProp_GProps.hxx>
 #include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 #include <algorithm>
 #include <array>
+#include <numbers>
 
 namespace vek::geometry {
 
@@ -152,12 +154,6 @@ double MeasureBelow(const Polygon& polygon) {
   return volume;
 }
 
-double MeasureExactly(const TopoDS_Shape& solid) {
-  GProp_GProps properties;
-  BRepGProp::VolumeProperties(solid, properties);
-  return properties.Mass();
-}
-
 double MeasureBelow(const Facets& solid) {
   double volume = 0;
   for (const Facet& triangle : solid) volume += MeasureBelow(triangle.corners);
@@ -199,6 +195,21 @@ Bnd_Box GetBox(const TopoDS_Shape& shape) {
   return box;
 }
 
+// On the axis of the face that turns the most; else in the middle.
+gp_Pnt FindCenter(const TopoDS_Shape& solid) {
+  const Bnd_Box box = GetBox(solid);
+  gp_Pnt center = (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2;
+  double most = 2.01 * std::numbers::pi;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
+    const BRepAdaptor_Surface surface(TopoDS::Face(face.Current()));
+    const double turn = surface.LastUParameter() - surface.FirstUParameter();
+    if (surface.GetType() != GeomAbs_Cylinder || turn < most) continue;
+    center = surface.Cylinder().Location();
+    most = turn;
+  }
+  return center;
+}
+
 // Well beyond, as far as boxes can tell.
 bool ReachesBeyond(const Bnd_Box& left, const TopoDS_Shape& operand) {
   constexpr double kFar = 0.01;  // of its size
@@ -211,6 +222,18 @@ bool ReachesBeyond(const Bnd_Box& left, const TopoDS_Shape& operand) {
 }
 
 }  // namespace
+
+// Of a round face, the kernel looks at a few places, however often it turns: enough around its own axis only.
+double GetVolume(const TopoDS_Shape& solid) {
+  const gp_Pnt center = FindCenter(solid);
+  double volume = 0;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
+    BRepGProp_Face surface(TopoDS::Face(face.Current()));
+    BRepGProp_Domain border(TopoDS::Face(face.Current()));
+    volume += BRepGProp_Vinert(surface, border, center).Mass();
+  }
+  return volume;
+}
 
 // ---- The check ----
 
@@ -235,7 +258,7 @@ std::optional<VolumeCheck::Expected> VolumeCheck::Measure(const Look& look) cons
   if (!solid) return std::nullopt;
   const double within = MeasureWithin(*prism, *solid), whole = MeasureBelow(*solid);
   double volume = operation_ == Operation::Common ? within : whole - within;
-  if (look.isCoarse) volume *= MeasureExactly(solid_) / whole;
+  if (look.isCoarse) volume *= GetVolume(solid_) / whole;
   return Expected{prism->toBase, volume, look.margin * sag * GetCurvedArea(*solid)};
 }
 
@@ -245,7 +268,7 @@ std::optional<bool> VolumeCheck::IsRightAt(Look& look, const TopoDS_Shape& left)
   if (!look.expected) return std::nullopt;
   const auto& [toBase, volume, tolerance] = *look.expected;
   if (left.IsNull()) return std::abs(volume) <= tolerance;
-  if (look.isCoarse) return std::abs(MeasureExactly(left) - volume) <= tolerance;
+  if (look.isCoarse) return std::abs(GetVolume(left) - volume) <= tolerance;
   const std::optional<Facets> triangles = ListFacets(left, look.sag * GetSag(solid_), toBase);
   return triangles && std::abs(MeasureBelow(*triangles) - volume) <= tolerance;
 }

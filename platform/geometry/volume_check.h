@@ -9,6 +9,9 @@
 
 namespace vek::geometry {
 
+// Of the exact faces, also where one turns round and round.
+double GetVolume(const TopoDS_Shape& solid);
+
 class VolumeCheck {
  public:
   // `isSuspect`: whatever the edges of the object say.

@@ -8,6 +8,7 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <GCE2d_MakeSegment.hxx>
 
 #include "platform/geometry/side_check.h"
 #include "tests/geometry/kernel_shapes.h"
@@ -59,6 +60,28 @@ TEST(VolumeCheck, KnowsWhatACutOfARoughSolidLeaves) {
   }
   const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 0), 5).Shape();
   EXPECT_TRUE(VolumeCheck(Operation::Cut, rough, ball).IsRight({})) << "of a ball it can't tell";
+}
+
+// The crest of a thread, and a wing beside it. Between the axis and the crest lies a third of its area times
+// its radius; the wing lies in a plane with the axis, and adds nothing.
+TEST(VolumeCheck, MeasuresFacesThatTurnRoundAndRound) {
+  constexpr double kRadius = 5, kWidth = 2, kEnd = 100 * std::numbers::pi;
+  const Handle(Geom_CylindricalSurface) around = new Geom_CylindricalSurface(gp::XOY(), kRadius);
+  const gp_Pnt2d corners[] = {{0, 0}, {kEnd, 150}, {kEnd, 150 + kWidth}, {0, kWidth}};
+  const BRep_Builder builder;
+  TopoDS_Wire border;
+  builder.MakeWire(border);
+  for (int i = 0; i < 4; ++i)
+    builder.Add(border,
+                BRepBuilderAPI_MakeEdge(GCE2d_MakeSegment(corners[i], corners[(i + 1) % 4]).Value(), around));
+  TopoDS_Face crest;
+  builder.MakeFace(crest, around, 1e-7);
+  builder.Add(crest, border);
+  TopoDS_Compound both;
+  builder.MakeCompound(both);
+  builder.Add(both, crest);
+  builder.Add(both, BRepBuilderAPI_MakeFace(gp_Pln(gp::Origin(), gp::DY()), 5, 90, 0, 150).Face());
+  EXPECT_NEAR(GetVolume(both), kRadius * kRadius * kEnd * kWidth / 3, 1e-3);
 }
 
 // The corners of a rod lie on one side of the cut, all of them.
