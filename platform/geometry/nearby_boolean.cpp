@@ -23,6 +23,7 @@
 #include <numbers>
 #include <vector>
 
+#include "platform/geometry/section_edge.h"
 #include "platform/geometry/tool_reach.h"
 #include "platform/geometry/volume_check.h"
 #include "platform/geometry/wall_clearance.h"
@@ -351,13 +352,15 @@ std::optional<Outcome> CombineNearby(Operation operation, const TopoDS_Shape& ob
   }
 }
 
-// `walls`: the tool as it cuts, and what became of those that it had.
+// `walls`: the tool as it cuts, and what became of those that it had. Throws a GrazedFace where that is why
+// it fails.
 static std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_Shape& object,
                                              const Outcome& walls) {
   constexpr SplittingMesh kMeshes[] = {{1e-3}, {2e-4}, {1e-3, true}};  // sags of its size
   Bnd_Box box;
   BRepBndLib::Add(object, box);
   VolumeCheck check(operation, object, walls.shape, true);
+  bool isGrazed = false;
   bool isOpen = false;  // a cut ends at an edge, and does not go on beside it: no better mesh helps
   for (SplittingMesh mesh : kMeshes) {
     if (mesh.isOurs && isOpen) break;
@@ -369,16 +372,27 @@ static std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_S
       return Outcome{outcome->shape, walls.history};
     } catch (const Standard_NoSuchObject&) {
       isOpen = true;
+    } catch (const GrazedFace&) {
+      isGrazed = true;
     } catch (const Standard_Failure&) {
     }
   }
+  if (isGrazed) throw GrazedFace("The tool runs along a face.");
   return std::nullopt;
 }
 
 std::optional<Outcome> CombineAtWalls(Operation operation, const TopoDS_Shape& object,
                                       const TopoDS_Shape& tool) {
-  if (HasPlaneWalls(tool))
-    return CombineAtWalls(operation, object, ClearWalls(tool, object, operation == Operation::Cut));
+  if (HasPlaneWalls(tool)) {
+    for (const double aside : {0.0, 0.03}) {
+      try {
+        return CombineAtWalls(operation, object,
+                              ClearWalls(tool, object, operation == Operation::Cut, aside));
+      } catch (const GrazedFace&) {
+      }
+    }
+    return std::nullopt;
+  }
   // What both have in common may be asked either way round.
   return operation == Operation::Common && HasPlaneWalls(object) ? CombineAtWalls(operation, tool, object)
                                                                  : std::nullopt;
@@ -411,7 +425,11 @@ std::optional<Outcome> CombineAtRoundWall(const TopoDS_Shape& object, const Topo
   const Outcome walls{prism.Shape(), new BRepTools_History};
   for (TopExp_Explorer edge(outline.Wire(), TopAbs_EDGE); edge.More(); edge.Next())
     walls.history->AddModified(round, prism.Generated(edge.Current()).First());
-  return CombineAtWalls(Operation::Common, object, walls);
+  try {
+    return CombineAtWalls(Operation::Common, object, walls);
+  } catch (const GrazedFace&) {
+    return std::nullopt;
+  }
 }
 
 }  // namespace vek::geometry

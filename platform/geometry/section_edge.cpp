@@ -210,7 +210,7 @@ TopoDS_Edge MakeSectionEdge(const BRepAdaptor_Surface& surface, const gp_Pln& pl
   SectionCurve fitted(std::move(points), std::max(kExact, gap));
   fitted.Refine(surface, plane);
   const double tolerance = 1.1 * MeasureError(surface, fitted) + Precision::Confusion();
-  if (tolerance > kWorst) throw Standard_Failure("A plane cuts a face in no curve that can be followed.");
+  if (tolerance > kWorst) throw GrazedFace("A plane cuts a face in no curve that can be followed.");
   const BRep_Builder builder;
   TopoDS_Edge edge;
   builder.MakeEdge(edge, fitted.GetCurve(), tolerance);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <BRepAdaptor_Surface.hxx>
+#include <Standard_Failure.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <gp_Pln.hxx>
@@ -21,6 +22,12 @@ double GetHeight(const gp_Pln& plane, const gp_Pnt& point);
 
 // Where the surface lies in the plane, near the parameters.
 FacePoint FindInPlane(const BRepAdaptor_Surface& surface, const gp_Pln& plane, const gp_Pnt2d& near);
+
+// A plane of the tool all but touches a face, or an edge of it runs along one: where they cross can't be
+// told, unless the tool moves.
+struct GrazedFace : Standard_Failure {
+  using Standard_Failure::Standard_Failure;
+};
 
 // Follows the surface in the plane, through points in a row along it. It begins and ends at these corners,
 // which may lie as far off the face as its own edges do.

@@ -52,8 +52,9 @@ std::vector<NearStretch> ListStretches(const TopoDS_Shape& solid) {
   return stretches;
 }
 
-// The least distance that a wall has to move this way for nothing to lie in it.
-double FindClearance(const std::vector<NearStretch>& stretches, const gp_Pnt& origin, const gp_Dir& way) {
+// How far a wall has to move this way for nothing to lie in it; `distance` or more.
+double FindClearance(const std::vector<NearStretch>& stretches, const gp_Pnt& origin, const gp_Dir& way,
+                     double distance) {
   constexpr double kClear = 2e-4, kAlong = 0.02;
   std::vector<std::pair<double, double>> taken;  // from … to
   for (const NearStretch& stretch : stretches) {
@@ -64,7 +65,6 @@ double FindClearance(const std::vector<NearStretch>& stretches, const gp_Pnt& or
       taken.emplace_back(std::minmax(from, to));
   }
   std::ranges::sort(taken);
-  double distance = 0;
   for (const auto& [from, to] : taken)
     if (distance > from - kClear) distance = std::max(distance, to + kClear);
   return std::min(distance, kFarthest);
@@ -87,7 +87,7 @@ gp_XYZ Solve(const std::set<const MovingWall*>& around) {
 
 class MovedTool {
  public:
-  MovedTool(const TopoDS_Shape& tool, const TopoDS_Shape& solid, bool outwards) : tool_(tool) {
+  MovedTool(const TopoDS_Shape& tool, const TopoDS_Shape& solid, bool outwards, double least) : tool_(tool) {
     TopExp::MapShapesAndAncestors(tool, TopAbs_VERTEX, TopAbs_FACE, atCorners_);
     TopExp::MapShapes(tool, TopAbs_FACE, faces_);
     const std::vector<NearStretch> stretches = ListStretches(solid);
@@ -96,7 +96,7 @@ class MovedTool {
       const gp_Pln plane = BRepAdaptor_Surface(TopoDS::Face(faces_(i)), false).Plane();
       const bool isTurned = plane.Direct() == (faces_(i).Orientation() == TopAbs_REVERSED);
       const gp_XYZ normal = plane.Axis().Direction().XYZ() * (isTurned ? -way : way);
-      walls_.push_back({plane, normal, FindClearance(stretches, plane.Location(), normal)});
+      walls_.push_back({plane, normal, FindClearance(stretches, plane.Location(), normal, least)});
     }
   }
   bool IsAnyMoved() const {
@@ -165,8 +165,8 @@ bool HasPlaneWalls(const TopoDS_Shape& solid) {
   return hasAll;
 }
 
-Outcome ClearWalls(const TopoDS_Shape& tool, const TopoDS_Shape& solid, bool outwards) {
-  MovedTool moved(tool, solid, outwards);
+Outcome ClearWalls(const TopoDS_Shape& tool, const TopoDS_Shape& solid, bool outwards, double least) {
+  MovedTool moved(tool, solid, outwards, least);
   if (!moved.IsAnyMoved()) return {tool, new BRepTools_History};
   return {moved.Build(), moved.GetHistory()};
 }

@@ -12,7 +12,7 @@ namespace vek::geometry {
 bool HasPlaneWalls(const TopoDS_Shape& solid);
 
 // A tool with such walls: each moves outwards, or inwards into the tool, until nothing of the solid lies in
-// it. That is less than anybody sees, and most stay where they are.
-Outcome ClearWalls(const TopoDS_Shape& tool, const TopoDS_Shape& solid, bool outwards);
+// it. That is less than anybody sees, and most stay where they are unless all must move by the `least`.
+Outcome ClearWalls(const TopoDS_Shape& tool, const TopoDS_Shape& solid, bool outwards, double least = 0);
 
 }  // namespace vek::geometry

@@ -455,7 +455,7 @@ class WallSplitter {
       faces_[face].surface.D1(found.onFace.X(), found.onFace.Y(), found.point, u, v);
       const gp_Vec first = plane.Axis().Direction(), second = across.Axis().Direction();
       const double area = (u * first) * (v * second) - (v * first) * (u * second);
-      if (std::abs(area) < 1e-12) GiveUp("A face runs along an edge of the tool.");
+      if (std::abs(area) < 1e-12) throw GrazedFace("A face runs along an edge of the tool.");
       const double a = GetHeight(plane, found.point), b = GetHeight(across, found.point);
       found.onFace.SetXY(found.onFace.XY() -
                          gp_XY((v * second) * a - (v * first) * b, (u * first) * b - (u * second) * a) /

@@ -92,6 +92,16 @@ TEST(WallSplitter, LeavesSoundSolidsOnBothSides) {
     }
 }
 
+// Seen from its end, a thread may run along the corner of a breakout.
+TEST(WallSplitter, StepsAsideWhereAnEdgeOfTheToolRunsAlongAFace) {
+  const TopoDS_Shape rod = BRepPrimAPI_MakeCylinder(5, 12).Shape(),
+                     tool = BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, -50), gp_Pnt(3, 4, 50)).Shape();
+  const auto rest = CombineAtWalls(Operation::Cut, rod, tool);
+  ASSERT_TRUE(rest);
+  const double volume = MeasureVolume(BRepAlgoAPI_Cut(rod, tool).Shape());
+  EXPECT_NEAR(MeasureVolume(rest->shape), volume, 0.03 * volume);
+}
+
 // For threads on which the kernel's meshes lead astray.
 TEST(WallSplitter, FindsTheSameWaysOnMeshesOfOurOwn) {
   const auto listFaces = [](const TopoDS_Shape& solid) {
