@@ -262,10 +262,12 @@ static Outcome BuildWithGrownTool(Operation operation, const TopoDS_Shape& objec
 }
 
 // Of a thread, a box around a round tool leaves faces that don't turn all around: those the kernel can cut.
+// Where the tool runs along the thread, only a close box does.
 static std::optional<Outcome> BuildWithinBox(const TopoDS_Shape& solid, const TopoDS_Shape& tool) {
   Bnd_Box around;
   BRepBndLib::Add(tool, around);
-  around.Enlarge(0.01 * std::sqrt(around.SquareExtent()));
+  const gp_XYZ size = around.CornerMax().XYZ() - around.CornerMin().XYZ();
+  around.Enlarge(0.01 * std::min({size.X(), size.Y(), size.Z()}));
   const TopoDS_Shape box = BRepPrimAPI_MakeBox(around.CornerMin(), around.CornerMax()).Shape();
   const std::optional<Outcome> within = CombineAtWalls(Operation::Common, solid, box);
   if (!within || within->shape.IsNull()) return within;
@@ -377,6 +379,17 @@ static bool HasLooseSweptFaces(const TopoDS_Shape& shape) {
   return HasSweptFaces(shape) && BRep_Tool::MaxTolerance(shape, TopAbs_EDGE) > kLoose;
 }
 
+// Where a thread turns a hundred times, each of its edges may hold the way around all turns: then one attempt
+// takes the kernel minutes.
+static bool HasEndlessEdges(const TopoDS_Shape& shape) {
+  constexpr long kMostPoles = 200000;  // other threads have a tenth
+  long poles = 0;
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+    if (const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current())); curve.GetType() == GeomAbs_BSplineCurve)
+      poles += curve.NbPoles();
+  return poles > kMostPoles;
+}
+
 // With swept faces, an attempt that takes what lies near for one may cost ten times as much as others, and
 // seldom helps: those come last then.
 static Outcome BuildSomehow(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
@@ -393,6 +406,7 @@ static Outcome BuildSomehow(Operation operation, const TopoDS_Shape& object, con
   std::vector<std::function<Outcome()>> ways;
   double finest = 0;
   const bool isLoose = HasLooseSweptFaces(object) || HasLooseSweptFaces(tool);
+  if (isLoose && (HasEndlessEdges(object) || HasEndlessEdges(tool))) return cutAtWalls();
   if (isLoose) ways.push_back(cutAtWalls);
   if ((HasSweptFaces(object) || HasSweptFaces(tool)) && !HaveFacesThatAllButTouch(object, tool)) {
     ways.push_back(cutExactly);

@@ -11,9 +11,11 @@
 #include <BRepGProp.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <GProp_GProps.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -226,4 +228,25 @@ TEST(WallSplitter, MakesWayForRoundTools) {
     EXPECT_EQ(CountLeft(round, outcome) + CountLeft(bar, outcome), faces.Extent());
   }
   EXPECT_FALSE(CombineAtRoundWall(bar, BRepPrimAPI_MakeBox(9, 9, 9).Shape()));
+}
+
+// Of a lead screw, edges hold the way around a hundred turns. Views cut its mesh then.
+TEST(WallSplitter, IsNotFollowedByTheKernelWhereThatTakesMinutes) {
+  constexpr int kKnots = 10000;
+  const TopoDS_Shape bar = TwistedBar(2), ball = BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 8), 2).Shape();
+  EXPECT_GT(MeasureVolume(bar), MeasureVolume(CombineShapes(Operation::Cut, bar, ball).shape));
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(bar, TopAbs_EDGE, edges);
+  for (int edge = 1; edge <= edges.Extent(); ++edge) {
+    double first = 0, last = 0;
+    const auto curve =
+        Handle(Geom_BSplineCurve)::DownCast(BRep_Tool::Curve(TopoDS::Edge(edges(edge)), first, last));
+    if (curve.IsNull()) continue;
+    TColStd_Array1OfReal knots(1, kKnots);
+    for (int i = 1; i <= kKnots; ++i) knots(i) = first + (last - first) * i / (kKnots + 1);
+    TColStd_Array1OfInteger once(1, kKnots);
+    once.Init(1);
+    curve->InsertKnots(knots, once);
+  }
+  EXPECT_THROW(CombineShapes(Operation::Cut, bar, ball), Standard_Failure);
 }
