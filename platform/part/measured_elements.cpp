@@ -37,7 +37,7 @@ static std::optional<Element> LookAtFace(VekFace& face) {
   VekMathBox box;
   face.GetBoundingBox(box);
   const VekMathPoint middle = box.GetCenter();
-  const BRepAdaptor_Surface surface(vek::kernel::FaceOf(&face));
+  const BRepAdaptor_Surface surface(vek::kernel::FaceOf(&face), false);
   auto onAxis = [&](const gp_Ax1& axis) {
     const VekMathPoint origin = vek::kernel::FromKernel(axis.Location());
     const VekMathVector direction = vek::kernel::FromKernel(axis.Direction());
