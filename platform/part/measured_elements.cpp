@@ -154,6 +154,26 @@ std::optional<Element> VekLookAtRest(const VekBaseUnknown_var& element) {
   return found;
 }
 
+VekListValVekBaseUnknown_var VekListNeighbours(const VekBaseUnknown_var& curve, int end) {
+  constexpr double kSamePlace = 0.01;
+  VekListValVekBaseUnknown_var found;
+  const VekISketchElement_var inSketch = curve;
+  const IDMCurve2D_var own = curve;
+  VekISketch_var sketch;
+  VekListValVekI2DWFGeometry_var curves;
+  double ends[2][2], others[2][2];
+  if (!inSketch || !own || FAILED(own->GetEndPoints(ends[0], ends[1])) ||
+      FAILED(inSketch->GetSketch(VekISketch::ClassId(), sketch.ReceiveAny())))
+    return found;
+  sketch->GetComponents(VekI2DCurve::ClassName(), curves);
+  for (const IDMCurve2D_var other : curves) {
+    if (!other || other == own || FAILED(other->GetEndPoints(others[0], others[1]))) continue;
+    for (const double* place : others)
+      if (std::hypot(ends[end][0] - place[0], ends[end][1] - place[1]) < kSamePlace) found.Append(other);
+  }
+  return found;
+}
+
 // Where an edge may reach farthest in a direction.
 static std::vector<VekMathPoint> ListFarPoints(const TopoDS_Edge& edge, const VekMathVector& direction) {
   const BRepAdaptor_Curve curve(edge);

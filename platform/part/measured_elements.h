@@ -25,6 +25,8 @@ struct VekMeasuredElement {
 std::optional<VekMeasuredElement> VekLookAtElement(const VekBaseUnknown_var& element);
 // The same, but what stands in a sketch is looked for where the faces are that were raised on it.
 std::optional<VekMeasuredElement> VekLookAtRest(const VekBaseUnknown_var& element);
+// The others of its sketch that begin or end where a curve begins (0) or ends (1).
+VekListValVekBaseUnknown_var VekListNeighbours(const VekBaseUnknown_var& curve, int end);
 
 // From the first element to the second, as a length measures it; null when they meet.
 VekMathVector VekGetMeasuringDirection(const VekMeasuredElement& first, const VekMeasuredElement& second);

@@ -36,26 +36,11 @@ static bool MayBeSame(const Faces& one, const Faces& other) {
   return one.empty() || other.empty() || HaveCommon(one, other);
 }
 
-// On both ends of a line that was drawn in a sketch: its length is their distance.
-static std::pair<Faces, Faces> ListNeighbours(const VekBaseUnknown_var& line) {
-  std::pair<Faces, Faces> found;
-  const VekISketchElement_var inSketch = line;
-  const IDMCurve2D_var own = line;
-  VekISketch_var sketch;
-  VekListValVekI2DWFGeometry_var curves;
-  double ends[4], others[4];
-  if (!inSketch || !own || FAILED(own->GetEndPoints(ends, ends + 2)) ||
-      FAILED(inSketch->GetSketch(VekISketch::ClassId(), sketch.ReceiveAny())))
-    return found;
-  sketch->GetComponents(VekI2DCurve::ClassName(), curves);
-  for (const IDMCurve2D_var curve : curves) {
-    if (!curve || curve == own || FAILED(curve->GetEndPoints(others, others + 2))) continue;
-    for (const double* other : {others, others + 2})
-      for (auto& [end, faces] : {std::pair(ends, &found.first), std::pair(ends + 2, &found.second)})
-        if (std::hypot(end[0] - other[0], end[1] - other[1]) < kSamePlace)
-          for (VekCell* face : ListFaces(curve)) faces->push_back(face);
-  }
-  return found;
+static Faces ListFacesAtEnd(const VekBaseUnknown_var& line, int end) {
+  Faces faces;
+  for (const VekBaseUnknown_var& next : VekListNeighbours(line, end))
+    for (VekCell* face : ListFaces(next)) faces.push_back(face);
+  return faces;
 }
 
 // Of a hole, or a boss on a single circle; 0 for anything else.
@@ -95,7 +80,9 @@ ToldDistances::Measured::Measured(const VekIDimCst_var& measuring) : constraint(
   isRound = type == VekCstCylinder || type == VekCstRadius;
   isLength = type == VekCstLength;
   if (isLength && !elements.second && !thread) {
-    std::tie(first, second) = ListNeighbours(elements.first);
+    // The length of a line that was drawn in a sketch is the distance of those beside it.
+    first = ListFacesAtEnd(elements.first, 0);
+    second = ListFacesAtEnd(elements.first, 1);
     return;
   }
   first = isRound && thread ? ListCovered(owner) : ListFaces(elements.first);
