@@ -362,25 +362,45 @@ static VekBaseUnknown_var FindRestOf(const VekBaseUnknown_var& element) {
   return element;
 }
 
-// A rib raises no wall on the lines with which it stands on other faces, but is as long as they are. Where
-// others cut off or covered one of its ends, no corner is left.
+// A rib raises no wall on the lines with which it stands on other faces, but is as long as they are.
 static bool LiesOn(const VekBaseUnknown_var& face, const VekBaseUnknown_var& line) {
-  const double near = VekGetDefaultTolerance().GetLength();
   const std::optional<double> apart = VekMeasureElements(VekCstLength, false, line, face);
-  const VekIBRepAccess_var name = face;
-  const VekBody_var body = name ? name->GetBody() : VekBody_var();
-  const auto plane = VekLookAtElement(face), side = VekLookAtElement(line);
-  if (!apart || std::abs(*apart) >= near || !body || !plane || !side) return false;
-  const VekMathVector across = (plane->direction ^ side->direction).Normalized();
-  VekListPtrVekCell corners;
-  body->GetCells(0, corners);
-  return std::ranges::all_of(side->ends, [&](const VekMathPoint& end) {
-    return std::ranges::any_of(corners, [&](VekCell* corner) {
-      VekMathPoint point;
-      VekVertex_var(corner)->GetPoint()->GetMathPoint(point);
-      return ((point - end) ^ across).Norm() < near;
-    });
-  });
+  return apart && std::abs(*apart) < VekGetDefaultTolerance().GetLength();
+}
+
+// Whether a pocket cut off the wall of a pad before it comes to this end of its side, or just there. Others
+// may round that end, or cover it, as bosses do with ribs that are drawn to their axis.
+static bool IsCutOff(const VekISpecObject_var& side, const VekMathPoint& end, bool orJustThere = false) {
+  const VekISpecObject_var profile = side->GetFather(), pad = ListShapesOn(profile)[1];
+  const auto line = VekLookAtElement(side), wall = VekLookAtElement(VekListWalls(side)[1]);
+  if (!pad->IsSubTypeOf("Pad") || line->kind != VekMeasuredElement::kLine || !wall) return false;
+  const VekMathVector way = (end - line->point).Normalized();
+  const double missing = (end - wall->point) * way - wall->GetReach(way);
+  if (missing < VekGetDefaultTolerance().GetLength() && !orJustThere) return false;
+  const VekMathPoint last = end - way * missing + GetWay(pad, *VekLookAtElement(profile)) * 0.5;
+  const VekISpecObject_var maker = VekPartServices::PickEdge(pad->GetFather(), last)->GetFeature();
+  return maker && maker->IsSubTypeOf("Pocket");
+}
+
+// Whether a side, which may stand on a face, is as long as it was drawn: the next ones still begin at its
+// ends. Between two walls a corner may be cut off, for sizes are told as if it were there.
+static bool IsWhole(const VekISpecObject_var& side, const VekBaseUnknown_var& face) {
+  const std::optional<VekMeasuredElement> line = VekLookAtElement(side), left = VekLookAtRest(side);
+  const bool hasWall = VekListWalls(side).Size() > 0, isGone = !hasWall && face == side;
+  const auto isLeft = [&](const VekISpecObject_var& next, const VekMathPoint& corner) {
+    if (VekListWalls(next).Size()) return hasWall || !IsCutOff(next, corner, isGone);
+    const VekBaseUnknown_var rest = FindRestOf(next);
+    if (hasWall) return rest == next || !IsCutOff(side, corner);  // that end may have been cut round
+    if (isGone) return true;                                      // within a boss, say
+    if (rest != next) return LiesOn(rest, next);
+    return VekISpecObject_var(ListShapesOn(side->GetFather())[1])->IsSubTypeOf("Pad") && IsWhole(next, next);
+  };
+  for (const int i : {0, 1}) {
+    if (hasWall && left->ends[i].DistanceTo(line->ends[i]) < VekGetDefaultTolerance().GetLength()) continue;
+    for (const VekISpecObject_var next : VekListNeighbours(side, i))
+      if (!isLeft(next, line->ends[i])) return false;
+  }
+  return true;
 }
 
 static bool HasWalls(const VekISketch_var& profile) {
@@ -506,7 +526,9 @@ class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
     VekBaseUnknown_var element;
     VekISpecObject_var(GetImpl(0))->GetAttribute(name)->GetExternalObject(0, 0, element);
     const VekBaseUnknown_var rest = FindRestOf(element);
-    return !Fields().IsSet(kSecond) && LiesOn(rest, element) ? element : rest;
+    const VekI2DLine_var line = element;
+    if (!line || Fields().IsSet(kSecond) || !LiesOn(rest, line)) return rest;
+    return IsWhole(line, rest) ? element : VekBaseUnknown_var();
   }
 };
 VEK_EXTENSION(VekEDimCst, VekCodeExtension, kConstraint)

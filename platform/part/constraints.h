@@ -2,7 +2,7 @@
 //
 // Pads, pockets, holes, threads and fillets own one for each of their values: it reads that value and writes
 // it, and the next update of the part follows. Those that designers add measure what stands there, as all do
-// where later features cut off a whole end or side.
+// where later features cut off a whole end or side. A single side that was cut short has no length.
 #pragma once
 
 #include <optional>

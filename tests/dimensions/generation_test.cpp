@@ -24,7 +24,8 @@ VEK_MODULE()
 
 namespace {
 
-const VekMathPlane kFromAbove, kFromFront = FrontViewFixture::Front();
+const VekMathPlane kFromAbove, kFromFront = FrontViewFixture::Front(),
+                               kUpright({0, 17, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
 
 // A plate of 50 × 30 × 8 on a sheet, with sizes that its designer gave it.
 struct GeneratedDimensions : testing::Test, DrawingFixture {
@@ -42,6 +43,19 @@ struct GeneratedDimensions : testing::Test, DrawingFixture {
   }
   VekIDimCst_var AddSize(const VekConstraintDefinition& definition) const {
     return VekCreateConstraint(pad, definition);
+  }
+  // With a size on each side.
+  std::pair<VekISketch_var, std::vector<VekIDimCst_var>> DrawProfile(
+      const VekMathPlane& plane, const std::vector<VekMathPoint2D>& corners) const {
+    const VekISketch_var sketch = part.factory->CreateSketch(part.body, plane);
+    std::vector<VekIDimCst_var> sizes;
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      const VekMathPoint2D &from = corners[i], &to = corners[(i + 1) % corners.size()];
+      const double start[] = {from.GetX(), from.GetY()}, end[] = {to.GetX(), to.GetY()};
+      sizes.push_back(VekCreateConstraint(VekISpecObject_var(sketch),
+                                          {.first = VekI2DWFFactory_var(sketch)->CreateLine(start, end)}));
+    }
+    return {sketch, sizes};
   }
   VekIView_var AddView(const VekMathPlane& plane) const {
     const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
@@ -70,6 +84,12 @@ struct GeneratedDimensions : testing::Test, DrawingFixture {
     if (!dimension) dimension = Find(top, constraint);
     const bool isShown = dimension && dimension->IsInSight();
     EXPECT_NEAR(value, isShown ? VekFields(dimension).GetDouble("Value") : 0, 1e-6);
+  }
+  void ExpectSizes(const std::vector<VekIDimCst_var>& constraints, const std::vector<double>& values) const {
+    for (std::size_t i = 0; i < values.size(); ++i) {
+      SCOPED_TRACE(i);
+      ExpectSize(constraints[i], values[i]);
+    }
   }
   int Count() const { return top->GetDimensions().Size() + front->GetDimensions().Size(); }
 
@@ -389,29 +409,62 @@ TEST_F(GeneratedDimensions, EndWhereASideWasMilledOff) {
   EXPECT_NEAR(7, getValue(height), 1e-6);
 }
 
-// It has no faces of its own where it stands on others.
+// It has no faces of its own where it stands on others. What was cut short has no size.
 TEST_F(GeneratedDimensions, TellHowLongARibIs) {
   part.factory->CreatePad(ExampleSketch(part, 8).AddRectangle(0, 0, 5, 30), 30);
-  const VekMathPlane middle({0, 17, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  const VekISketch_var sketch = part.factory->CreateSketch(part.body, middle);
-  const double corners[][2] = {{5, 8}, {27, 8}, {15, 25}, {5, 25}};
-  std::vector<VekIDimCst_var> sizes;
-  for (int i = 0; i < 4; ++i)
-    sizes.push_back(VekCreateConstraint(
-        VekISpecObject_var(sketch),
-        {.first = VekI2DWFFactory_var(sketch)->CreateLine(corners[i], corners[(i + 1) % 4])}));
-  part.factory->CreatePad(sketch, 4);
+  const auto [rib, sizes] = DrawProfile(kUpright, {{5, 8}, {27, 8}, {15, 24}, {5, 24}});
+  part.factory->CreatePad(rib, 4);
+  part.Update();
+  const auto roundFoot = [&]() -> VekISpecObject_var {
+    VekListValVekIBRepAccess_var edges;
+    for (const auto& [x, y, z] : {std::array{27, 15, 8}, {16, 17, 8}, {16, 13, 8}, {5, 17, 16}, {5, 13, 16}})
+      edges.Append(VekPartServices::PickEdge(part.body, VekMathPoint(x, y, z)));
+    return part.factory->CreateFillet(edges, 1);
+  };
+  const auto mill = [&](double x, double z) {
+    return part.factory->CreatePocket(ExampleSketch(part, 40).AddRectangle(x, 0, 50, 30), 40 - z);
+  };
+  const auto thickenPlate = [&] {
+    return part.factory->CreatePad(ExampleSketch(part, 8).AddRectangle(0, 0, 50, 30), 2);
+  };
+  const struct {
+    const char* name;
+    std::function<VekISpecObject_var()> change;
+    std::vector<double> told;
+  } cases[] = {{"rounded where it stands", roundFoot, {22, 20, 10, 16}},
+               {"without its toe", [&] { return mill(20, 8); }, {0, 0, 10, 16}},
+               {"without its slanted side", [&] { return mill(15, 8); }, {0, 0, 10, 16}},
+               {"without its top", [&] { return mill(5, 20); }, {22, 0, 0, 0}},
+               {"deeper in the plate", thickenPlate, {0, 20, 10, 0}}};
+  for (const auto& [name, change, told] : cases) {
+    SCOPED_TRACE(name);
+    const VekISpecObject_var changed = change();
+    UpdateAll();
+    ExpectSizes(sizes, told);
+    VekPartServices::SetActive(changed, false);
+    part.Update();
+  }
+}
+
+TEST_F(GeneratedDimensions, OfARibEndAtTheAxisOfItsBoss) {
+  part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(20, 15, 6), 20);
+  const auto [rib, sizes] = DrawProfile(kUpright, {{20, 8}, {40, 8}, {20, 23}});
+  part.factory->CreatePad(rib, 4);
   UpdateAll();
-  ExpectSize(sizes[0], 22);
-  ExpectSize(sizes[2], 10);
-  ExpectSize(sizes[3], 17);
-  part.factory->CreatePocket(ExampleSketch(part, 38).AddRectangle(5, 0, 50, 30), 16);
+  ExpectSizes(sizes, {20, 25, 15});
+}
+
+// It is as long as before. Two sides of the pocket run on where nothing is.
+TEST_F(GeneratedDimensions, OfABlockStayWhenItsEndIsCutToAPoint) {
+  const VekMathPlane above({0, 0, 8}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const auto [block, sizes] = DrawProfile(above, {{10, 5}, {30, 5}, {30, 15}, {10, 15}});
+  const auto [cut, others] = DrawProfile(above, {{25, 5}, {30, 10}, {25, 15}, {35, 15}, {38, 5}});
+  part.factory->CreatePad(block, 6);
+  part.factory->CreatePocket(cut, -6);
   UpdateAll();
-  ExpectSize(sizes[0], 22);
-  ExpectSize(sizes[2], 0);  // it was milled off
-  part.factory->CreatePocket(ExampleSketch(part, 38).AddRectangle(20, 0, 50, 30), 30);
-  UpdateAll();
-  ExpectSize(sizes[0], 0);  // only 15 are left
+  ExpectSizes(sizes, {20, 0, 0, 10});
+  ExpectSize(others[2], 0);
+  ExpectSize(others[4], 0);
 }
 
 // Whoever draws a slot, or a step along one side, lets its sketch run out of the part.
