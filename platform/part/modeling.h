@@ -46,8 +46,8 @@ class VekIPrtFactory : public virtual VekBaseUnknown {
   virtual VekISpecObject_var CreatePad(VekISketch* profile, double length) = 0;
   // Takes them away, against the normal. "Depth"
   virtual VekISpecObject_var CreatePocket(VekISketch* profile, double depth) = 0;
-  // A round hole, drilled from where its axis enters the material next to the position; depth 0 goes through
-  // everything. "Diameter", "Depth"
+  // A round hole, drilled from where its axis enters the material next to the position, or would enter it but
+  // for a narrower hole; depth 0 goes through everything. "Diameter", "Depth"
   virtual VekISpecObject_var CreateHole(VekISpecObject* body, const VekMathPoint& position,
                                         const VekMathDirection& intoMaterial, double diameter, double depth,
                                         const VekThreadData* thread = nullptr) = 0;

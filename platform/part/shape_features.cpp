@@ -2,14 +2,19 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepGProp.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <ElCLib.hxx>
-#include <GeomAPI_IntCS.hxx>
-#include <Geom_Line.hxx>
+#include <GProp_GProps.hxx>
 #include <IntCurvesFace_Intersector.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <gp_Lin.hxx>
+#include <map>
 #include <sstream>
 
 #include "platform/geometry/kernel.h"
@@ -223,23 +228,21 @@ class VekPrtHole : public VekPrtShape {
     TopoDS_Face face;
   };
 
-  // Where the axis enters the material, next to the position: it moves with the face that it lies on. In a
-  // narrower bore it enters at the bottom, if anywhere: there the face around that tells.
+  // Where the axis enters the material, next to the position: it moves with the face that it lies on.
   static TopoDS_Face GoToEntry(const NamedShape& body, gp_Lin& axis, double radius) {
     if (body.IsNull()) return {};
-    IntCurvesFace_ShapeIntersector crossings;
-    crossings.Load(body.Shape(), Precision::Confusion());
-    Entry entry = FindEntry(crossings, axis);
+    Entry entry = FindEntry(body.Shape(), axis);
     if (std::abs(entry.at) > Precision::Confusion())
-      if (const Entry around = FindEntryAround(entry.face, crossings, axis, radius); around.at < entry.at)
-        entry = around;
+      entry = PassNarrowerBores(entry, body.Shape(), axis, radius);
     if (!entry.face.IsNull()) axis.SetLocation(ElCLib::Value(entry.at, axis));
     return entry.face;
   }
 
-  static Entry FindEntry(IntCurvesFace_ShapeIntersector& crossings, const gp_Lin& line) {
+  static Entry FindEntry(const TopoDS_Shape& shape, const gp_Lin& axis) {
+    IntCurvesFace_ShapeIntersector crossings;
+    crossings.Load(shape, Precision::Confusion());
+    crossings.Perform(axis, RealFirst(), RealLast());
     Entry nearest;
-    crossings.Perform(line, RealFirst(), RealLast());
     for (int i = 1; i <= crossings.NbPnt(); ++i)
       if (crossings.Transition(i) == IntCurveSurface_In &&
           std::abs(crossings.WParameter(i)) < std::abs(nearest.at))
@@ -247,33 +250,49 @@ class VekPrtHole : public VekPrtShape {
     return nearest;
   }
 
-  // Where the axis would enter the face around a narrower bore, if that weren't there. Nothing where the rim
-  // enters the same face as the axis.
-  static Entry FindEntryAround(const TopoDS_Face& bottom, IntCurvesFace_ShapeIntersector& crossings,
-                               const gp_Lin& axis, double radius) {
-    constexpr int kSides = 8, kRings = 12;
-    constexpr double kWithin = 1e-3;  // a bore as wide as this one is no narrower one
-    const gp_Ax2 frame(axis.Location(), axis.Direction());
-    Entry around;
-    // Beyond a boss that is narrower than the drill, the rim may enter what that stands on.
-    for (int ring = kRings; ring > 0 && (ring == kRings || around.at > Precision::Confusion()); --ring)
-      for (int side = 0; side < kSides; ++side) {
-        const gp_Pnt start =
-            ElCLib::CircleValue(2 * VekPI * side / kSides, frame, (radius - kWithin) * ring / kRings);
-        const Entry entry = FindEntry(crossings, {start, axis.Direction()});
-        if (entry.face.IsNull()) continue;  // beside the body, or in another hole
-        if (ring == kRings && entry.face.IsSame(bottom)) return {};
-        if (!entry.face.IsSame(bottom) && std::abs(entry.at) < std::abs(around.at)) around = entry;
+  // The drill takes narrower bores away, and bosses that it is wider than: it begins in the face around their
+  // first rim, and neither at their bottom nor on what they stand on.
+  static Entry PassNarrowerBores(const Entry& onAxis, const TopoDS_Shape& body, const gp_Lin& axis,
+                                 double radius) {
+    Entry mouth;
+    TopTools_MapOfShape passed;
+    for (const auto& [at, faces] : ListRims(body, axis, radius)) {
+      bool isFirst = true;
+      for (const TopoDS_Shape& face : faces) isFirst &= passed.Add(face);
+      if (!isFirst) continue;
+      for (const TopoDS_Shape& face : faces) {
+        const BRepBuilderAPI_MakeFace whole(BRep_Tool::Surface(TopoDS::Face(face)), Precision::Confusion());
+        const Entry entry = FindEntry(whole.Face().Oriented(face.Orientation()), axis);
+        if (std::abs(entry.at) < std::abs(mouth.at)) mouth = entry;
       }
-    if (around.face.IsNull()) return {};
-    const GeomAPI_IntCS onAxis(new Geom_Line(axis), BRep_Tool::Surface(around.face));
-    double nearest = INFINITY;
-    for (int i = 1; i <= onAxis.NbPoints(); ++i) {
-      double u, v, at;
-      onAxis.Parameters(i, u, v, at);
-      if (std::abs(at - around.at) < std::abs(nearest - around.at)) nearest = at;
     }
-    return {nearest, around.face};
+    return passed.Contains(onAxis.face) || std::abs(mouth.at) < std::abs(onAxis.at) ? mouth : onAxis;
+  }
+
+  // The edges that run around the axis within the drill, in the order in which it meets them, and the faces
+  // on their sides.
+  static std::multimap<double, TopTools_ListOfShape> ListRims(const TopoDS_Shape& body, const gp_Lin& axis,
+                                                              double radius) {
+    // How near the axis the middle of an edge is, against the whole of it: that of a circle 0, that of a side
+    // of a square 0.87, that of what runs past 1.
+    constexpr double kAround = 0.88;
+    constexpr double kWidestFirst = 1e-6;  // of those at one height
+    constexpr double kNarrower = 1e-3;     // a hole as wide as this one is drilled on from its bottom
+    TopTools_IndexedDataMapOfShapeListOfShape facesAtEdges;
+    TopExp::MapShapesAndAncestors(body, TopAbs_EDGE, TopAbs_FACE, facesAtEdges);
+    std::multimap<double, TopTools_ListOfShape> rims;
+    for (int i = 1; i <= facesAtEdges.Extent(); ++i) {
+      const TopoDS_Edge& edge = TopoDS::Edge(facesAtEdges.FindKey(i));
+      const bool isFar = axis.Distance(BRep_Tool::Pnt(TopExp::FirstVertex(edge))) > 2 * radius;
+      if (isFar || BRep_Tool::Degenerated(edge)) continue;  // most are, and to measure them takes longer
+      GProp_GProps line;
+      BRepGProp::LinearProperties(edge, line);
+      const gp_Pnt middle = line.CentreOfMass();
+      const double distance = line.RadiusOfGyration(axis.Position());
+      if (distance < radius - kNarrower && axis.Distance(middle) < kAround * distance)
+        rims.emplace(ElCLib::Parameter(axis, middle) - kWidestFirst * distance, facesAtEdges(i));
+    }
+    return rims;
   }
 
   // How far the face comes towards the drill beside the axis: where that enters aslant, or from within a

@@ -400,18 +400,42 @@ TEST(Holes, BeginInTheFaceAroundNarrowerOnes) {
       return VekPartServices::GetVolume(block.body);
     };
     EXPECT_NEAR(drill({{c.narrower, 20}, {c.wider, 6}}), drill({{c.wider, 6}, {c.narrower, 14}}), 0.01);
+    EXPECT_NEAR(drill({{c.wider, 6}, {c.wider, 14}}), drill({{c.wider, 20}}), 0.01) << "of the same width";
   }
 }
 
 // The spot face is wider than the boss, on a plate that must not be touched.
 TEST(Holes, BeginOnTheBossThatTheyAreWiderThan) {
-  ExamplePart plate("Plate");
-  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 80, 60), 20);
-  plate.factory->CreatePad(ExampleSketch(plate, 20).AddCircle(40, 30, 6), 10);
-  plate.factory->CreateHole(plate.body, {40, 30, 30}, {0, 0, -1}, 6, 0);
-  plate.Update();
-  const double before = VekPartServices::GetVolume(plate.body);
-  plate.factory->CreateHole(plate.body, {40, 30, 30}, {0, 0, -1}, 14, 2);
-  plate.Update();
-  EXPECT_NEAR(before - VekPartServices::GetVolume(plate.body), VekPI * (36 - 9) * 2, 0.01);
+  const struct {
+    const char* name;
+    double bore = 6, height = 10, thickness = 20;
+    bool isCovered = false;
+  } cases[] = {{"as made"},
+               {.name = "hardly wider than its bore", .bore = 11.9},
+               {.name = "which became higher", .height = 25},
+               {.name = "which became lower", .height = 4},
+               {.name = "on a plate that became thicker", .thickness = 30},
+               {.name = "below another plate", .isCovered = true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ExamplePart part("Part");
+    const auto pad = [&](ExampleSketch& profile, double length) {
+      const VekISpecObject_var made = part.factory->CreatePad(profile, length);
+      part.Update();
+      return made;
+    };
+    const VekISpecObject_var plate = pad(ExampleSketch(part, 0).AddRectangle(0, 0, 80, 60), 20);
+    const VekIBRepAccess_var top = VekPartServices::PickFace(part.body, {1, 1, 20});
+    const VekISpecObject_var boss = pad(ExampleSketch(part, 20, top).AddCircle(40, 30, 6), 10);
+    if (c.isCovered) pad(ExampleSketch(part, 60).AddRectangle(0, 0, 80, 60), 5);
+    part.factory->CreateHole(part.body, {40, 30, 30}, {0, 0, -1}, c.bore, 0);
+    const VekISpecObject_var face = part.factory->CreateHole(part.body, {40, 30, 30}, {0, 0, -1}, 14, 2);
+    SetReal(plate, "Length", c.thickness);
+    SetReal(boss, "Length", c.height);
+    part.Update();
+    const double volume = VekPartServices::GetVolume(part.body);
+    VekPartServices::SetActive(face, false);
+    part.Update();
+    EXPECT_NEAR(VekPartServices::GetVolume(part.body) - volume, VekPI * (36 - c.bore * c.bore / 4) * 2, 0.01);
+  }
 }
