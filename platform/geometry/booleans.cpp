@@ -267,7 +267,7 @@ static std::optional<Outcome> BuildWithinBox(const TopoDS_Shape& solid, const To
   Bnd_Box around;
   BRepBndLib::Add(tool, around);
   const gp_XYZ size = around.CornerMax().XYZ() - around.CornerMin().XYZ();
-  around.Enlarge(0.01 * std::min({size.X(), size.Y(), size.Z()}));
+  around.Enlarge(std::min(0.01 * size.Modulus(), 0.1 * std::min({size.X(), size.Y(), size.Z()})));
   const TopoDS_Shape box = BRepPrimAPI_MakeBox(around.CornerMin(), around.CornerMax()).Shape();
   const std::optional<Outcome> within = CombineAtWalls(Operation::Common, solid, box);
   if (!within || within->shape.IsNull()) return within;
