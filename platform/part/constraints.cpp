@@ -368,38 +368,52 @@ static bool LiesOn(const VekBaseUnknown_var& face, const VekBaseUnknown_var& lin
   return apart && std::abs(*apart) < VekGetDefaultTolerance().GetLength();
 }
 
-// Whether a pocket cut off the wall of a pad before it comes to this end of its side, or just there. Others
-// may round that end, or cover it, as bosses do with ribs that are drawn to their axis.
-static bool IsCutOff(const VekISpecObject_var& side, const VekMathPoint& end, bool orJustThere = false) {
-  const VekISpecObject_var profile = side->GetFather(), pad = ListShapesOn(profile)[1];
-  const auto line = VekLookAtElement(side), wall = VekLookAtElement(VekListWalls(side)[1]);
-  if (!pad->IsSubTypeOf("Pad") || line->kind != VekMeasuredElement::kLine || !wall) return false;
+static VekIBRepAccess_var FindWall(const VekISpecObject_var& side) {
+  const VekListValVekBaseUnknown_var walls = VekListWalls(side);
+  return walls.Size() ? walls[1] : VekBaseUnknown_var();
+}
+
+// Whether a pocket ends the wall that a pad raised on this side before it comes to this end. Others may round
+// that, or cover it, as bosses do with ribs that are drawn to their axis.
+static bool IsCutOff(const VekISpecObject_var& side, const VekMathPoint& end) {
+  const VekIBRepAccess_var name = FindWall(side);
+  const VekISpecObject_var pad = name ? name->GetFeature() : VekISpecObject_var();
+  const auto line = VekLookAtElement(side), wall = VekLookAtElement(name);
+  if (!pad || !pad->IsSubTypeOf("Pad") || !wall || line->kind != VekMeasuredElement::kLine) return false;
   const VekMathVector way = (end - line->point).Normalized();
   const double missing = (end - wall->point) * way - wall->GetReach(way);
-  if (missing < VekGetDefaultTolerance().GetLength() && !orJustThere) return false;
-  const VekMathPoint last = end - way * missing + GetWay(pad, *VekLookAtElement(profile)) * 0.5;
+  if (missing < VekGetDefaultTolerance().GetLength()) return false;
+  // Half way up: at the top and bottom of the wall other edges are as near.
+  const VekMathPoint last = end - way * missing + GetWay(pad, *VekLookAtElement(side->GetFather())) * 0.5;
   const VekISpecObject_var maker = VekPartServices::PickEdge(pad->GetFather(), last)->GetFeature();
   return maker && maker->IsSubTypeOf("Pocket");
 }
 
-// Whether a side, which may stand on a face, is as long as it was drawn: the next ones still begin at its
-// ends. Between two walls a corner may be cut off, for sizes are told as if it were there.
+static bool IsOfPad(const VekISpecObject_var& side) {
+  const VekListValVekBaseUnknown_var shapes = ListShapesOn(side->GetFather());
+  return std::any_of(shapes.begin(), shapes.end(),
+                     [](const VekISpecObject_var& shape) { return shape->IsSubTypeOf("Pad"); });
+}
+
+// Whether a side of a pad still ends at this corner, where the next one begins. Between two walls that may be
+// cut off, for sizes are told as if it were there.
+static bool EndsAt(const VekMathPoint& corner, const VekISpecObject_var& side,
+                   const VekISpecObject_var& next) {
+  const bool hasWall = static_cast<bool>(FindWall(side));
+  if (FindWall(next)) return hasWall || !IsCutOff(next, corner);
+  const VekBaseUnknown_var rest = FindRestOf(next);
+  if (rest == next) return true;  // it lies within a boss, say
+  return hasWall ? !IsCutOff(side, corner) : LiesOn(rest, next);
+}
+
+// Whether a side, which may stand on a face, is as long as it was drawn.
 static bool IsWhole(const VekISpecObject_var& side, const VekBaseUnknown_var& face) {
-  const std::optional<VekMeasuredElement> line = VekLookAtElement(side), left = VekLookAtRest(side);
-  const bool hasWall = VekListWalls(side).Size() > 0, isGone = !hasWall && face == side;
-  const auto isLeft = [&](const VekISpecObject_var& next, const VekMathPoint& corner) {
-    if (VekListWalls(next).Size()) return hasWall || !IsCutOff(next, corner, isGone);
-    const VekBaseUnknown_var rest = FindRestOf(next);
-    if (hasWall) return rest == next || !IsCutOff(side, corner);  // that end may have been cut round
-    if (isGone) return true;                                      // within a boss, say
-    if (rest != next) return LiesOn(rest, next);
-    return VekISpecObject_var(ListShapesOn(side->GetFather())[1])->IsSubTypeOf("Pad") && IsWhole(next, next);
-  };
-  for (const int i : {0, 1}) {
-    if (hasWall && left->ends[i].DistanceTo(line->ends[i]) < VekGetDefaultTolerance().GetLength()) continue;
+  const bool isGone = !FindWall(side) && face == side;
+  if (isGone || !IsOfPad(side)) return true;
+  const std::optional<VekMeasuredElement> line = VekLookAtElement(side);
+  for (const int i : {0, 1})
     for (const VekISpecObject_var next : VekListNeighbours(side, i))
-      if (!isLeft(next, line->ends[i])) return false;
-  }
+      if (!EndsAt(line->ends[i], side, next)) return false;
   return true;
 }
 
