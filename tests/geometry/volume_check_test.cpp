@@ -9,6 +9,7 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <GCE2d_MakeSegment.hxx>
+#include <gp_Pln.hxx>
 
 #include "platform/geometry/side_check.h"
 #include "tests/geometry/kernel_shapes.h"
