@@ -14,6 +14,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <IntTools_Context.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Wireframe.hxx>
@@ -384,9 +385,13 @@ static bool HasLooseSweptFaces(const TopoDS_Shape& shape) {
 static bool HasEndlessEdges(const TopoDS_Shape& shape) {
   constexpr long kMostPoles = 200000;  // other threads have a tenth
   long poles = 0;
-  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
-    if (const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current())); curve.GetType() == GeomAbs_BSplineCurve)
-      poles += curve.NbPoles();
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+    TopLoc_Location place;
+    double first = 0, last = 0;
+    const auto curve = Handle(Geom_BSplineCurve)::DownCast(
+        BRep_Tool::Curve(TopoDS::Edge(edge.Current()), place, first, last));
+    if (!curve.IsNull()) poles += curve->NbPoles();
+  }
   return poles > kMostPoles;
 }
 
@@ -504,6 +509,10 @@ VekBody* CombineBodies(VekGeoFactory* factory, VekZulJournalList* journal, Opera
 }  // namespace vek::geometry
 
 using namespace vek::geometry;
+
+bool VekIsLongThread(VekBody* body) {
+  return HasEndlessEdges(vek::kernel::ShapeOf(body));
+}
 
 template <class Operator>
 static Operator* NewBoolean(VekGeoFactory* factory, VekTopData* data, Operation operation, VekBody* object,

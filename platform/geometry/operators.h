@@ -104,6 +104,10 @@ VekIZulDynBoolean* VekPGMCreateDynBoolean(VekGeoFactory* factory, VekTopData* da
 VekIZulDynBoolean* VekZulCreateDynBoolean(VekGeoFactory* factory, VekTopData* data, int operation,
                                           VekBody* first, VekBody* second);
 
+// As a lead screw, whose edges hold the way around a hundred turns: that makes whatever looks at it closely
+// slow.
+bool VekIsLongThread(VekBody* body);
+
 // Side 1: the common part, in the lower dimension of both; of surfaces that cross, a line. Side -1: `b`
 // without `a`.
 VekPGMOperator* VekPGMCreateTopRelimitBody(VekGeoFactory* factory, VekTopData* data, VekBody* a, VekBody* b,

@@ -7,8 +7,10 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
+#include "platform/geometry/operators.h"
 #include "platform/geometry/tessellation.h"
 #include "platform/polyhedral/operators.h"
+#include "platform/visualisation/objects.h"
 #include "preprocessing/software_configuration.h"
 #include "startup/switches.h"
 
@@ -51,10 +53,12 @@ void CuttingTool::NameAllFaces(const VekDrwFacStruct& like) {
   }
 }
 
-// How far the mesh may stay off round sides. What users set is taken when it can be a length.
-static double GetSag() {
+// How far the mesh may stay off round sides. What users set is taken when it can be a length. So fine a mesh
+// of a long thread would take minutes, and fill the memory: it has the one of pictures.
+static double GetSag(VekBody* body, const VekMathBox& box) {
   const double sag = Switch::DRW_POLYOP_SAG.Real();
-  return sag >= 0.0001 && sag <= 10 ? sag : 0.01;
+  if (sag >= 0.0001 && sag <= 10) return sag;
+  return VekIsLongThread(body) ? VekGetSagOfShapes(box.GetDiagonal()) : 0.01;
 }
 
 VekHandle<VekPolyBody> MeshBody(VekBody* body, const std::function<void(VekFace*, VekPolyFace*)>& onFace) {
@@ -63,7 +67,7 @@ VekHandle<VekPolyBody> MeshBody(VekBody* body, const std::function<void(VekFace*
   VekMathBox box;
   body->GetBoundingBox(box);
   const VekMathPoint origin = VekChooseOrigin(box);
-  for (const VekTessellation::Face& face : VekTessellateFaces(body, GetSag(), origin)) {
+  for (const VekTessellation::Face& face : VekTessellateFaces(body, GetSag(body, box), origin)) {
     auto add = [&](int vertex) {
       const float* xyz = &face.vertices[3 * vertex];
       const auto [known, isNew] = points.try_emplace({xyz[0], xyz[1], xyz[2]}, points.size());
