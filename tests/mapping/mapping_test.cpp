@@ -1164,6 +1164,19 @@ TEST(Mapping, ChangesOfFilletLinesLast) {
   }
 }
 
+// The part from above, with lines in place of its fillets.
+struct SymbolicFillets : DrawingFixture {
+  explicit SymbolicFillets(const ExamplePart& part) : product(part), shown(Add(), product.root) {}
+  VekIView_var Add() const {
+    const VekIView_var view = AddView(100, 100, "View");
+    VekIGenerSpec_var(view)->SetFilletRepresentation(VekFilletSymbolic);
+    return view;
+  }
+
+  const PartInProduct product;
+  const ChangedView shown;
+};
+
 // One line stands for two fillets.
 TEST(Mapping, ChangesOfFilletLinesLastWhereTheyRunOn) {
   ExamplePart part("Block");
@@ -1174,11 +1187,8 @@ TEST(Mapping, ChangesOfFilletLinesLastWhereTheyRunOn) {
       {VekPartServices::PickEdge(part.body, {10, 0, 10}), VekPartServices::PickEdge(part.body, {30, 0, 12})},
       3);
   part.Update();
-  const PartInProduct product(part);
-  const DrawingFixture drawing;
-  const VekIView_var view = drawing.AddView(100, 100, "View");
-  VekIGenerSpec_var(view)->SetFilletRepresentation(VekFilletSymbolic);
-  const ChangedView shown(view, product.root);
+  const SymbolicFillets drawing(part);
+  const ChangedView& shown = drawing.shown;
   ASSERT_EQ(ListFilletLines(shown).Size(), 1);
   ChangedView::Color(ListFilletLines(shown)[1], 255, 0, 0);
   VekISpecObject_var(shown.Feature())->SetUpToDate(false);
@@ -1194,11 +1204,8 @@ TEST(Mapping, ChangesOfFilletLinesLastWhereASlotPartsThem) {
   const VekISpecObject_var slot =
       part.factory->CreatePocket(ExampleSketch(part, 10).AddRectangle(10, -5, 15, 25), 5);
   part.Update();
-  const PartInProduct product(part);
-  const DrawingFixture drawing;
-  const VekIView_var view = drawing.AddView(100, 100, "View");
-  VekIGenerSpec_var(view)->SetFilletRepresentation(VekFilletSymbolic);
-  const ChangedView shown(view, product.root);
+  const SymbolicFillets drawing(part);
+  const ChangedView& shown = drawing.shown;
   ASSERT_EQ(ListFilletLines(shown).Size(), 2);
   ChangedView::Color(ListFilletLines(shown)[1], 255, 0, 0);
   const std::vector<long> changed = See(shown.Red()[1]);
