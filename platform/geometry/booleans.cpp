@@ -262,13 +262,28 @@ static Outcome BuildWithGrownTool(Operation operation, const TopoDS_Shape& objec
   return {outcome.shape, history};
 }
 
+// Where a thread turns a hundred times, each of its edges may hold the way around all turns: then one attempt
+// takes the kernel minutes.
+static bool HasEndlessEdges(const TopoDS_Shape& shape) {
+  constexpr long kMostPoles = 200000;  // other threads have a tenth
+  long poles = 0;
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+    TopLoc_Location place;
+    double first = 0, last = 0;
+    const auto curve = Handle(Geom_BSplineCurve)::DownCast(
+        BRep_Tool::Curve(TopoDS::Edge(edge.Current()), place, first, last));
+    if (!curve.IsNull()) poles += curve->NbPoles();
+  }
+  return poles > kMostPoles;
+}
+
 // Of a thread, a box around a round tool leaves faces that don't turn all around: those the kernel can cut.
-// Where the tool runs along the thread, only a close box does.
+// Of a long one that the tool runs along, only a close box does.
 static std::optional<Outcome> BuildWithinBox(const TopoDS_Shape& solid, const TopoDS_Shape& tool) {
   Bnd_Box around;
   BRepBndLib::Add(tool, around);
   const gp_XYZ size = around.CornerMax().XYZ() - around.CornerMin().XYZ();
-  around.Enlarge(std::min(0.01 * size.Modulus(), 0.1 * std::min({size.X(), size.Y(), size.Z()})));
+  around.Enlarge(0.01 * (HasEndlessEdges(solid) ? std::min({size.X(), size.Y(), size.Z()}) : size.Modulus()));
   const TopoDS_Shape box = BRepPrimAPI_MakeBox(around.CornerMin(), around.CornerMax()).Shape();
   const std::optional<Outcome> within = CombineAtWalls(Operation::Common, solid, box);
   if (!within || within->shape.IsNull()) return within;
@@ -378,21 +393,6 @@ static bool HasSweptFaces(const TopoDS_Shape& shape) {
 static bool HasLooseSweptFaces(const TopoDS_Shape& shape) {
   constexpr double kLoose = 1e-5;
   return HasSweptFaces(shape) && BRep_Tool::MaxTolerance(shape, TopAbs_EDGE) > kLoose;
-}
-
-// Where a thread turns a hundred times, each of its edges may hold the way around all turns: then one attempt
-// takes the kernel minutes.
-static bool HasEndlessEdges(const TopoDS_Shape& shape) {
-  constexpr long kMostPoles = 200000;  // other threads have a tenth
-  long poles = 0;
-  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
-    TopLoc_Location place;
-    double first = 0, last = 0;
-    const auto curve = Handle(Geom_BSplineCurve)::DownCast(
-        BRep_Tool::Curve(TopoDS::Edge(edge.Current()), place, first, last));
-    if (!curve.IsNull()) poles += curve->NbPoles();
-  }
-  return poles > kMostPoles;
 }
 
 // With swept faces, an attempt that takes what lies near for one may cost ten times as much as others, and
