@@ -188,8 +188,9 @@ void Curve::FindZeros(const Vec& direction, double offset, double from, double t
 }
 
 bool Curve::IsFolded() const {
-  if (kind_ == kConic) return std::abs(Cross2(a_, b_)) <= kFromSide * std::max(Dot2(a_, a_), Dot2(b_, b_));
-  return isFolded_;
+  if (kind_ != kConic) return isFolded_;
+  const double length = std::max(Length2(a_), Length2(b_));
+  return std::abs(Cross2(a_, b_)) <= length * std::max(kFromSide * length, 10 * kFitTolerance);
 }
 
 Vec Curve::AlongFold() const {

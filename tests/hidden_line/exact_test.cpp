@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <gp_Circ.hxx>
 #include <gp_Pln.hxx>
 #include <numbers>
 
@@ -172,6 +173,21 @@ TEST(HiddenLineResult, DrawsTheTurnsOfCoils) {
     Walk(browser, 1, [&] { longest = std::max(longest, LengthOf(browser)); });
     EXPECT_NEAR(longest, 20 * std::numbers::pi, 0.01);
   }
+}
+
+// By a rounding error it belongs to an ellipse, and nothing tells on which side of that its ends lie.
+TEST(HiddenLineResult, EndsAnArcWhereItEndsThatIsSeenFromTheSide) {
+  constexpr double kFrom = 0.3, kTo = 1.2;
+  for (double radius : {0.5, 2.0, 500.0})
+    for (double tilt : {0.0, 3e-8, 2e-7, 1e-6}) {
+      SCOPED_TRACE(testing::Message() << "radius " << radius << ", off by " << tilt);
+      Drawing above({1, 0, 0}, {0, 1, tilt});
+      above.Add(BRepBuilderAPI_MakeEdge(gp_Circ({{0, 0, 0}, {0, 1, 0}, {1, 0, 0}}, radius), kFrom, kTo));
+      VekHLRResultBrowser& browser = above.Compute();
+      double length = 0;
+      Walk(browser, 1, [&] { length += LengthOf(browser); });
+      EXPECT_NEAR(length, radius * (std::cos(kFrom) - std::cos(kTo)), 1e-4 * radius);
+    }
 }
 
 TEST(HiddenLineResult, LeadsBackToTheBody) {
