@@ -14,6 +14,8 @@
 #include <array>
 #include <numbers>
 
+#include "platform/geometry/extent.h"
+
 namespace vek::geometry {
 
 namespace {
@@ -273,6 +275,15 @@ std::optional<bool> VolumeCheck::IsRightAt(Look& look, const TopoDS_Shape& left)
   return triangles && std::abs(MeasureBelow(*triangles) - volume) <= tolerance;
 }
 
+// Of a body that just touches the tool, or has no volume, the kernel may leave the whole tool. At a glance,
+// free faces look larger than they are.
+bool VolumeCheck::IsTooLarge(const TopoDS_Shape& left) const {
+  const auto isBeyond = [&](const Bnd_Box& box) {
+    return ReachesBeyond(box, solid_) || ReachesBeyond(box, prism_);
+  };
+  return operation_ == Operation::Common && isBeyond(GetBox(left)) && isBeyond(MeasureClosely(left));
+}
+
 bool VolumeCheck::IsRight(const TopoDS_Shape& left) {
   if (solid_.IsNull()) return true;
   if (!isSuspect_) {  // of a sound solid, too, the kernel may leave all where it should leave a part
@@ -282,7 +293,9 @@ bool VolumeCheck::IsRight(const TopoDS_Shape& left) {
     if (!ReachesBeyond(box, prism_)) return true;
   }
   // Most are, and clearly so.
-  return IsRightAt(coarse_, left).value_or(false) || IsRightAt(fine_, left).value_or(true);
+  if (IsRightAt(coarse_, left).value_or(false)) return true;
+  const std::optional<bool> isRight = IsRightAt(fine_, left);
+  return isRight ? *isRight : !IsTooLarge(left);
 }
 
 }  // namespace vek::geometry

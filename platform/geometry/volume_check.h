@@ -17,7 +17,8 @@ class VolumeCheck {
   // `isSuspect`: whatever the edges of the object say.
   VolumeCheck(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool,
               bool isSuspect = false);
-  // Also when it can't be told: the kernel cuts exact solids well, and only what a prism leaves is known.
+  // Also when it can't be told, unless what both have in common reaches out of one: the kernel cuts exact
+  // solids well, and only what a prism leaves is known.
   bool IsRight(const TopoDS_Shape& left);
 
  private:
@@ -37,6 +38,7 @@ class VolumeCheck {
   std::optional<Expected> Measure(const Look& look) const;
   // Nothing when it can't be told.
   std::optional<bool> IsRightAt(Look& look, const TopoDS_Shape& left) const;
+  bool IsTooLarge(const TopoDS_Shape& left) const;
 
   Operation operation_;
   TopoDS_Shape solid_, prism_;  // null when it can't be told

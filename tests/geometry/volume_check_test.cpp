@@ -61,6 +61,9 @@ TEST(VolumeCheck, KnowsWhatACutOfARoughSolidLeaves) {
   }
   const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 0), 5).Shape();
   EXPECT_TRUE(VolumeCheck(Operation::Cut, rough, ball).IsRight({})) << "of a ball it can't tell";
+  VolumeCheck ofBall(Operation::Common, rough, ball);
+  EXPECT_TRUE(ofBall.IsRight(BRepAlgoAPI_Common(exact, ball).Shape()));
+  EXPECT_FALSE(ofBall.IsRight(ball)) << "but the whole ball reaches out of the block";
 }
 
 // The crest of a thread, and a wing beside it. Between the axis and the crest lies a third of its area times
