@@ -163,6 +163,15 @@ struct MeshFace {
   std::vector<gp_Pnt2d> onFace;
   std::vector<Border> borders;
   std::map<Chord, std::pair<int, int>> onBorder;  // the border, and the chord in its line
+  std::map<int, int> tips;  // nodes where it comes to a point, and the parameter that turns around there
+
+  // Of a chord that leads to the other place. The tip of a cone lies in all directions at once.
+  gp_Pnt2d FindPlace(int node, const gp_Pnt2d& other) const {
+    gp_Pnt2d place = onFace[node - 1];
+    if (const auto tip = tips.find(node); tip != tips.end())
+      place.SetCoord(tip->second, other.Coord(tip->second));
+    return place;
+  }
 };
 
 // Coarse ones within borders as fine as asked: the ways that they lead are made exact later on.
@@ -292,6 +301,11 @@ class WallSplitter {
         face.onBorder[std::minmax({border.nodes[i - 1], border.nodes[i]})] = {
             static_cast<int>(face.borders.size()), static_cast<int>(i) - 1};
     }
+    if (BRep_Tool::Degenerated(edge)) {
+      const gp_Vec2d way(border.curve->Value(border.parameters.front()),
+                         border.curve->Value(border.parameters.back()));
+      for (const int node : border.nodes) face.tips[node] = std::abs(way.X()) < std::abs(way.Y()) ? 2 : 1;
+    }
     face.borders.push_back(std::move(border));
   }
 
@@ -414,9 +428,9 @@ class WallSplitter {
     const auto [from, to] = chord;
     const double start = walls_[wall].GetHeight(face.points[from - 1]),
                  end = walls_[wall].GetHeight(face.points[to - 1]);
-    const gp_XY a = face.onFace[from - 1].XY(), b = face.onFace[to - 1].XY();
+    const gp_Pnt2d a = face.FindPlace(from, face.onFace[to - 1]), b = face.FindPlace(to, a);
     const FacePoint found =
-        FindInPlane(face.surface, walls_[wall].plane, a + (b - a) * (start / (start - end)));
+        FindInPlane(face.surface, walls_[wall].plane, a.XY() + (b.XY() - a.XY()) * (start / (start - end)));
     return {found, walls_[wall].Contains(found.point)};
   }
 

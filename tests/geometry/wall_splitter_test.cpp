@@ -10,6 +10,7 @@
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepGProp.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
@@ -58,6 +59,7 @@ TEST(WallSplitter, LeavesSoundSolidsOnBothSides) {
   } solids[] = {
       {"a twisted bar", TwistedBar(2)},
       {"a rod", BRepPrimAPI_MakeCylinder(5, 12).Shape()},
+      {"a cone", BRepPrimAPI_MakeCone(5, 0, 12).Shape()},
       {"a ring", BRepPrimAPI_MakeTorus(gp_Ax2(gp_Pnt(0, 0, 6), gp::DZ()), 5, 2).Shape()},
       {"a block with a bore", BRepAlgoAPI_Cut(block, bore).Shape()},
   };
