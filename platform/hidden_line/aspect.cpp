@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <numbers>
+#include <span>
 #include <utility>
 
 #include "platform/hidden_line/parallel.h"
@@ -14,6 +15,8 @@ namespace {
 constexpr double kOnBorder = 1e-6;
 // Sine of an angle: a fitted face that is seen like this may have its outline there.
 constexpr double kNearlyFromSide = 0.01;
+// Where to look at an edge, as shares of its length.
+constexpr double kAlongEdge[] = {0.5, 0.05, 0.95};
 
 }  // namespace
 
@@ -146,18 +149,39 @@ class AspectMaker {
            HasOutlineBeside(edge, use);
   }
 
+  // All along the edge: the outline of a bent face may run there.
+  bool IsNearlyFromSide(const Edge& edge, const Use& use) const {
+    if (shape_.GetFaces()[use.face].surface.GetKind() == Surface::kPlane) return false;
+    for (double ratio : kAlongEdge)
+      if (std::abs(use.normal.At(edge.from + ratio * (edge.to - edge.from)) * towards_) > kNearlyFromSide)
+        return false;
+    return true;
+  }
+
   // Outlines that are as good as on the border of their face are left to the edge there.
   bool HasOutlineBeside(const Edge& edge, const Use& use) const {
-    if (shape_.GetFaces()[use.face].surface.GetKind() == Surface::kPlane) return false;
-    for (double ratio : {0.5, 0.05, 0.95}) {
+    if (!IsNearlyFromSide(edge, use)) return false;
+    for (double ratio : kAlongEdge) {
       double t = edge.from + ratio * (edge.to - edge.from);
       Vec normal = use.normal.At(t);
-      if (std::abs(normal * towards_) > kNearlyFromSide) return false;
       Vec step = Inwards(use, normal, edge.curve.Derivative(t).Unit()) * (10 * kOnBorder);
       if (std::abs(normal * towards_) > (NormalBeside(use, t, edge.curve.At(t), step) - normal).Length())
         return false;
     }
     return true;
+  }
+
+  // So are those within the tolerance of a loose edge: where a fillet runs into a wall, it may turn away
+  // beside it.
+  bool MayTurnBeside(const Edge& edge, const Use& use) const {
+    constexpr double kLoose = 1e-5;  // nobody sees a narrower gap
+    return edge.tolerance >= kLoose && IsNearlyFromSide(edge, use);
+  }
+
+  // Above 0 where the face looks to the eye beyond all outlines that are left to its edge.
+  double TowardsBeyond(const Edge& edge, const Use& use, double t) const {
+    const Vec inwards = Inwards(use, use.normal.At(t), edge.curve.Derivative(t).Unit());
+    return NormalBeside(use, t, edge.curve.At(t), inwards * edge.tolerance) * towards_;
   }
 
   // From an edge into its face.
@@ -168,7 +192,13 @@ class AspectMaker {
   // Appends where the face turns away from the eye along its edge. Where all of the edge is seen from the
   // side, it is the face within that turns; only tubes and free surfaces do.
   void FindTurns(const Edge& edge, const Use& use, std::vector<double>& turns) const {
-    if (!RunsBeside(edge, use)) return use.normal.FindZeros(towards_, 0, edge.from, edge.to, turns);
+    if (!RunsBeside(edge, use)) {
+      use.normal.FindZeros(towards_, 0, edge.from, edge.to, turns);
+      if (MayTurnBeside(edge, use))
+        FindFlips(PlacesOn(edge.curve, edge.from, edge.to), turns,
+                  [&](double t) { return TowardsBeyond(edge, use, t) > 0; });
+      return;
+    }
     if (!CanFold(shape_.GetFaces()[use.face].surface) || isFromSide_[use.face]) return;
     FindFlips(PlacesOn(edge.curve, edge.from, edge.to), turns, [&](double t) {
       Vec along = edge.curve.Derivative(t).Unit();
@@ -181,7 +211,19 @@ class AspectMaker {
     return surface.GetKind() == Surface::kTorus || surface.GetKind() == Surface::kFree;
   }
 
+  // An outline that is left to the edge counts where the edge is none by itself. Whatever else the edge
+  // shows, it goes on showing.
   Arc JudgeEdge(const Edge& edge, double from, double to) const {
+    const Arc arc = JudgeEdge(edge, from, to, kAtEdge);
+    const std::span uses(shape_.GetUses(edge), edge.useCount);
+    if (std::ranges::none_of(uses, [&](const Use& use) { return MayTurnBeside(edge, use); })) return arc;
+    const Arc beyond = JudgeEdge(edge, from, to, kBeyondOutlines);
+    return arc.isBuried || beyond.isOutline ? beyond : arc;
+  }
+
+  // Where the faces are asked which way they look.
+  enum Place { kAtEdge, kBeyondOutlines };
+  Arc JudgeEdge(const Edge& edge, double from, double to, Place place) const {
     Arc arc = {0, from, to, false, edge.useCount > 0, false};
     if (edge.useCount != 2) return arc;
     // Off the middle, where symmetric shapes have their special points.
@@ -194,7 +236,8 @@ class AspectMaker {
     for (int i : {0, 1}) {
       normals[i] = uses[i].normal.At(t);
       inwards[i] = Inwards(uses[i], normals[i], along);
-      towards[i] = RunsBeside(edge, uses[i]) ? 0 : normals[i] * towards_;
+      towards[i] = place == kAtEdge ? normals[i] * towards_ : TowardsBeyond(edge, uses[i], t);
+      if (RunsBeside(edge, uses[i])) towards[i] = 0;
       sides[i] = towards[i] != 0 ? SideOf(towards[i]) : SideWithin(uses[i], t, point, inwards[i]);
     }
     arc.isContour = sides[0] != sides[1] || sides[0] == 0;

@@ -869,6 +869,22 @@ TEST(HiddenLines, ShowAnOutlineThatLiesOnASeam) {
   EXPECT_NEAR(MeasureEngine({bend}, kTop).visible, visible, kTenthOfAPercent * visible);
 }
 
+// Where a fillet runs into a wall that is seen nearly from the side, it turns away beside their edge: within
+// the tolerance, when the edge is loose.
+TEST(HiddenLines, ShowAnOutlineThatLiesOnALooseEdge) {
+  constexpr double kTolerance = 1e-3;
+  const TopoDS_Shape block = Filleted(Cuboid(30, 20, 10), 2);
+  for (const TopoDS_Shape& exact : {block, BRepBuilderAPI_NurbsConvert(block, true).Shape()}) {
+    const TopoDS_Shape loose = BRepBuilderAPI_Copy(exact).Shape();
+    for (TopExp_Explorer edge(loose, TopAbs_EDGE); edge.More(); edge.Next())
+      BRep_Builder().UpdateEdge(TopoDS::Edge(edge.Current()), kTolerance);
+    for (double tilt : {1e-4, 3e-4}) {
+      const TestView view{"nearly from the front", {tilt, -1, tilt}, {1, tilt, 0}};
+      EXPECT_NEAR(MeasureEngine({loose}, view).visible, MeasureEngine({exact}, view).visible, 0.01) << tilt;
+    }
+  }
+}
+
 // Round the ends of the tube, the outline turns by half a turn within a moment.
 TEST(HiddenLines, OfATorusNearlyFromTheSide) {
   const TopoDS_Shape torus = BRepPrimAPI_MakeTorus(10, 3).Shape();
